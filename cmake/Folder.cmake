@@ -1,0 +1,26 @@
+# tamsket_folder(NAME
+#   SOURCES file.cpp ...      what the library is made of
+#   TESTS file_test.cpp ...   tests, built into one program named NAME_tests
+#   DEPENDS folder ...        the lower folders that this one may use
+#   LIBRARIES library ...)    what the folder links from outside
+#
+# Makes one object library a folder. Whoever links it gets the objects of the lower folders too.
+function(tamsket_folder name)
+  cmake_parse_arguments(arg "" "" "SOURCES;TESTS;DEPENDS;LIBRARIES" ${ARGN})
+
+  add_library(${name} OBJECT ${arg_SOURCES})
+  target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include)
+  target_link_libraries(${name} PUBLIC ${arg_DEPENDS} ${arg_LIBRARIES} Threads::Threads)
+
+  # Objects do not travel through an object library that links another, so every program names all
+  # folders. The folders are added in their order, lowest first.
+  set_property(GLOBAL APPEND PROPERTY TAMSKET_FOLDERS ${name})
+  get_property(folders GLOBAL PROPERTY TAMSKET_FOLDERS)
+
+  if(arg_TESTS)
+    add_executable(${name}_tests ${arg_TESTS} ${PROJECT_SOURCE_DIR}/tests/main.cpp)
+    target_link_libraries(${name}_tests PRIVATE ${folders} GTest::gtest GTest::gmock)
+    gtest_discover_tests(${name}_tests TEST_PREFIX ${name}. DISCOVERY_TIMEOUT 60
+                         PROPERTIES TIMEOUT 300)
+  endif()
+endfunction()

@@ -1,0 +1,76 @@
+#include "platform/Object.h"
+
+#include <vector>
+
+#include "platform/ObjectSide.h"
+
+namespace {
+
+constinit EndlessObject<ZvNull> gNull;
+
+// Objects waiting for the end of a scope. The thread's own end is the outermost scope.
+class AutoreleaseStack {
+ public:
+  ~AutoreleaseStack() { ReleaseFrom(0); }
+
+  void Push(const ZvObject* owned) { fObjects.push_back(owned); }
+  size_t Size() const { return fObjects.size(); }
+
+  // A destructor may autorelease more objects: they belong to the scope that is ending.
+  void ReleaseFrom(size_t start) {
+    while (fObjects.size() > start) {
+      const ZvObject* object = fObjects.back();
+      fObjects.pop_back();
+      QkRelease(object);
+    }
+  }
+
+ private:
+  std::vector<const ZvObject*> fObjects;
+};
+
+thread_local AutoreleaseStack tAutoreleased;
+
+}  // namespace
+
+ZvNull* const kQkNull = &gNull.value;
+
+void QkRetain(const void* pointer) {
+  if (!pointer) return;
+  const auto* object = static_cast<const ZvObject*>(pointer);
+  if (object->fCount.load(std::memory_order_relaxed) >= ZvObject::kEndless) return;
+  object->fCount.fetch_add(ZvObject::kOneReference, std::memory_order_relaxed);
+}
+
+void QkRelease(const void* pointer) {
+  if (!pointer) return;
+  const auto* object = static_cast<const ZvObject*>(pointer);
+  if (object->fCount.load(std::memory_order_relaxed) >= ZvObject::kEndless) return;
+  const int64_t before = object->fCount.fetch_sub(ZvObject::kOneReference, std::memory_order_acq_rel);
+  if (before >= 2 * ZvObject::kOneReference) return;
+  if (before & ZvObject::kHasSide) ObjectSide::ForgetObject(object);
+  delete object;
+}
+
+QkTypeID ZvObject::typeID() const { return QkTypeID::Object; }
+bool ZvObject::isEqual(QkTypeRef other) const { return this == other; }
+size_t ZvObject::hash() const { return reinterpret_cast<uintptr_t>(this) >> 4; }
+std::string ZvObject::description() const { return "<object>"; }
+TRef<ZvObject*> ZvObject::copy() const { return nullptr; }
+TRef<ZvObject*> ZvObject::mutableCopy() const { return nullptr; }
+TRef<ZvObject*> ZvObject::valueForKey(std::string_view) const { return nullptr; }
+
+ZvObject::~ZvObject() {
+  if (fCount.load(std::memory_order_relaxed) & kHasSide) ObjectSide::Remove(this);
+}
+
+StAutoreleaseScope::StAutoreleaseScope() : fStart(tAutoreleased.Size()) {}
+StAutoreleaseScope::~StAutoreleaseScope() { tAutoreleased.ReleaseFrom(fStart); }
+
+void detail::Autorelease(const ZvObject* owned) { tAutoreleased.Push(owned); }
+
+bool QkEqual(QkTypeRef a, QkTypeRef b) { return a == b || (a && b && a->isEqual(b)); }
+
+QkTypeID ZvNull::typeID() const { return kTypeID; }
+std::string ZvNull::description() const { return "<null>"; }
+TRef<ZvObject*> ZvNull::copy() const { return kQkNull; }

@@ -1,0 +1,237 @@
+#include "platform/String.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+#include <new>
+
+#include "platform/Unicode.h"
+
+namespace {
+
+// Immutable strings hold their text behind the object, in the same allocation.
+class AsciiString final : public ZvString {
+ public:
+  static void* operator new(size_t size, size_t behind) { return ::operator new(size + behind); }
+  static void operator delete(void* memory) { ::operator delete(memory); }
+
+  explicit AsciiString(std::string_view text)
+      : ZvString(Lifetime::Counted, Form::Ascii, text.size()) {
+    char* const behind = reinterpret_cast<char*>(this) + sizeof(QkString);
+    std::memcpy(behind, text.data(), text.size());
+    behind[text.size()] = 0;
+  }
+};
+static_assert(sizeof(AsciiString) == sizeof(QkString));
+
+class WideString final : public ZvString {
+ public:
+  static void* operator new(size_t size, size_t behind) { return ::operator new(size + behind); }
+  static void operator delete(void* memory) { ::operator delete(memory); }
+
+  explicit WideString(std::u16string_view units)
+      : ZvString(Lifetime::Counted, Form::Wide, units.size()) {
+    std::memcpy(reinterpret_cast<char*>(this) + sizeof(WideString), units.data(),
+                units.size() * sizeof(char16_t));
+  }
+  ~WideString() override { delete fUtf8.load(std::memory_order_relaxed); }
+
+  const char16_t* Text() const {
+    return reinterpret_cast<const char16_t*>(reinterpret_cast<const char*>(this) +
+                                             sizeof(WideString));
+  }
+
+  std::string_view Utf8() const {
+    const std::string* text = fUtf8.load(std::memory_order_acquire);
+    if (!text) {
+      auto* const made = new std::string(EncodeUtf8({Text(), length()}));
+      if (fUtf8.compare_exchange_strong(text, made)) return *made;
+      delete made;  // another thread was first
+    }
+    return *text;
+  }
+
+ private:
+  mutable std::atomic<const std::string*> fUtf8 = nullptr;
+};
+
+TRef<ZvString*> MakeAscii(std::string_view text) {
+  if (text.empty()) return ZvString::empty();
+  return TAutoRef<ZvString*>(new (text.size() + 1) AsciiString(text));
+}
+
+TRef<ZvString*> MakeWide(std::u16string_view units) {
+  return TAutoRef<ZvString*>(new (units.size() * sizeof(char16_t)) WideString(units));
+}
+
+// Calls the function with the text as it is stored: std::string_view or std::u16string_view.
+template <class F>
+decltype(auto) WithText(const QkString& string, F function) {
+  return string.isAscii() ? function(std::string_view(string.asciiText(), string.length()))
+                          : function(std::u16string_view(string.wideText(), string.length()));
+}
+
+constexpr char16_t Unit(char byte) { return static_cast<unsigned char>(byte); }
+constexpr char16_t Unit(char16_t unit) { return unit; }
+
+struct SameUnit {
+  template <class A, class B>
+  bool operator()(A a, B b) const {
+    return Unit(a) == Unit(b);
+  }
+};
+
+}  // namespace
+
+// -- Text
+
+const char* QkString::asciiText() const {
+  if (fForm == Form::Ascii) return reinterpret_cast<const char*>(this) + sizeof(QkString);
+  if (fForm == Form::MutableAscii) return static_cast<const ZvMutableString*>(this)->fAscii.c_str();
+  return nullptr;
+}
+
+const char16_t* QkString::wideText() const {
+  if (fForm == Form::Wide) return static_cast<const WideString*>(this)->Text();
+  if (fForm == Form::MutableWide) return static_cast<const ZvMutableString*>(this)->fWide.c_str();
+  return nullptr;
+}
+
+std::string_view QkString::utf8() const {
+  if (isAscii()) return {asciiText(), length()};
+  if (fForm == Form::Wide) return static_cast<const WideString*>(this)->Utf8();
+  const auto* string = static_cast<const ZvMutableString*>(this);
+  if (string->fUtf8.empty()) string->fUtf8 = EncodeUtf8(string->fWide);
+  return string->fUtf8;
+}
+
+std::u16string QkString::characters(QkRange range) const {
+  return WithText(*this, [&](auto text) {
+    const auto part = text.substr(range.location, range.length);
+    return std::u16string(part.begin(), part.end());
+  });
+}
+
+std::optional<size_t> QkString::find(const QkString& needle, QkRange range) const {
+  return WithText(*this, [&](auto text) {
+    return WithText(needle, [&](auto sought) -> std::optional<size_t> {
+      const auto part = text.substr(range.location, range.length);
+      const auto found =
+          std::search(part.begin(), part.end(), sought.begin(), sought.end(), SameUnit());
+      if (found == part.end()) return std::nullopt;
+      return range.location + static_cast<size_t>(found - part.begin());
+    });
+  });
+}
+
+bool QkString::hasPrefix(const QkString& prefix) const {
+  return prefix.length() <= length() &&
+         QkStringCompare(this, {0, prefix.length()}, &prefix, kQkCompareLiteral) == 0;
+}
+
+bool QkString::hasSuffix(const QkString& suffix) const {
+  return suffix.length() <= length() &&
+         QkStringCompare(this, {length() - suffix.length(), suffix.length()}, &suffix,
+                         kQkCompareLiteral) == 0;
+}
+
+// -- Object
+
+QkTypeID QkString::typeID() const { return kTypeID; }
+
+bool QkString::isEqual(QkTypeRef other) const {
+  if (this == other) return true;
+  if (!other || other->typeID() != kTypeID) return false;
+  const auto& string = *static_cast<QkStringRef>(other);
+  return length() == string.length() && QkStringCompare(this, &string, kQkCompareLiteral) == 0;
+}
+
+size_t QkString::hash() const {
+  uint64_t hash = 0xcbf29ce484222325;
+  for (const char byte : utf8()) hash = (hash ^ static_cast<unsigned char>(byte)) * 0x100000001b3;
+  return hash;
+}
+
+std::string QkString::description() const { return std::string(utf8()); }
+
+TRef<ZvObject*> QkString::copy() const {
+  if (!isMutable()) return const_cast<QkString*>(this);
+  return isAscii() ? MakeAscii({asciiText(), length()})
+                   : ZvString::withCharacters({wideText(), length()});
+}
+
+TRef<ZvObject*> QkString::mutableCopy() const { return ZvMutableString::with(this); }
+
+// -- Making strings
+
+TRef<ZvString*> ZvString::withUTF8(std::string_view text) {
+  if (IsAsciiText(text)) return MakeAscii(text);
+  const std::optional<std::u16string> units = DecodeUtf8(text, InvalidBytes::Refuse);
+  return units ? MakeWide(*units) : nullptr;
+}
+
+TRef<ZvString*> ZvString::withFileName(std::string_view bytes) {
+  return IsAsciiText(bytes) ? MakeAscii(bytes) : MakeWide(*DecodeUtf8(bytes, InvalidBytes::Keep));
+}
+
+TRef<ZvString*> ZvString::withCharacters(std::u16string_view units) {
+  const bool ascii = std::all_of(units.begin(), units.end(), [](char16_t u) { return u < 0x80; });
+  return ascii ? MakeAscii(std::string(units.begin(), units.end())) : MakeWide(units);
+}
+
+// -- Mutable strings
+
+ZvMutableString::ZvMutableString() : ZvString(Lifetime::Counted, Form::MutableAscii, 0) {}
+
+TRef<ZvMutableString*> ZvMutableString::make() {
+  return TAutoRef<ZvMutableString*>(new ZvMutableString);
+}
+
+TRef<ZvMutableString*> ZvMutableString::with(QkStringRef text) {
+  TRef<ZvMutableString*> string = make();
+  if (text) string->append(*text);
+  return string;
+}
+
+void ZvMutableString::append(const QkString& text) { replace({length(), 0}, text); }
+
+void ZvMutableString::append(char16_t unit) {
+  if (unit >= 0x80) Widen();
+  if (isAscii()) {
+    fAscii.push_back(static_cast<char>(unit));
+  } else {
+    fWide.push_back(unit);
+  }
+  Changed();
+}
+
+void ZvMutableString::setCharacters(std::u16string_view units) {
+  fWide.assign(units);
+  fAscii = {};
+  fForm = Form::MutableWide;
+  Changed();
+}
+
+void ZvMutableString::replace(QkRange range, const QkString& text) {
+  if (!text.isAscii()) Widen();
+  WithText(text, [&](auto units) {
+    if (isAscii()) {
+      fAscii.replace(range.location, range.length, std::string(units.begin(), units.end()));
+    } else {
+      fWide.replace(range.location, range.length, std::u16string(units.begin(), units.end()));
+    }
+  });
+  Changed();
+}
+
+void ZvMutableString::Widen() {
+  if (!isAscii()) return;
+  fWide.assign(fAscii.begin(), fAscii.end());
+  fAscii = {};
+  fForm = Form::MutableWide;
+}
+
+void ZvMutableString::Changed() {
+  fLength = isAscii() ? fAscii.size() : fWide.size();
+  fUtf8.clear();
+}

@@ -1,0 +1,39 @@
+// The entry of every test program.
+//
+// User 0 takes other branches in many places, so tests run as an ordinary user even when root
+// starts them. A test that needs root belongs to a suite whose name ends in "AsRoot": it keeps its
+// rights when the filter names that suite, as ctest does, and skips itself otherwise.
+
+#include <gmock/gmock.h>
+#include <grp.h>
+#include <gtest/gtest.h>
+#include <sys/prctl.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+
+namespace {
+
+constexpr uid_t kOrdinaryUser = 65534;
+
+bool DropRoot() {
+  if (setgroups(0, nullptr) != 0 || setresgid(kOrdinaryUser, kOrdinaryUser, kOrdinaryUser) != 0 ||
+      setresuid(kOrdinaryUser, kOrdinaryUser, kOrdinaryUser) != 0)
+    return false;
+  // The leak checker traces its own process, which a change of user forbids.
+  return prctl(PR_SET_DUMPABLE, 1) == 0;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  testing::InitGoogleMock(&argc, argv);
+  const bool wantsRoot = testing::GTEST_FLAG(filter).find("AsRoot.") != std::string::npos;
+  if (geteuid() == 0 && !wantsRoot && !DropRoot()) {
+    std::perror("the tests cannot leave the root user");
+    return EXIT_FAILURE;
+  }
+  return RUN_ALL_TESTS();
+}
