@@ -71,8 +71,12 @@ decltype(auto) WithText(const QkString& string, F function) {
                           : function(std::u16string_view(string.wideText(), string.length()));
 }
 
-constexpr char16_t Unit(char byte) { return static_cast<unsigned char>(byte); }
-constexpr char16_t Unit(char16_t unit) { return unit; }
+constexpr char16_t Unit(char byte) {
+  return static_cast<unsigned char>(byte);
+}
+constexpr char16_t Unit(char16_t unit) {
+  return unit;
+}
 
 struct SameUnit {
   template <class A, class B>
@@ -112,6 +116,25 @@ std::u16string QkString::characters(QkRange range) const {
   });
 }
 
+void QkString::copyCharacters(QkRange range, char16_t* to) const {
+  WithText(*this, [&](auto text) {
+    for (const auto unit : text.substr(range.location, range.length)) *to++ = Unit(unit);
+  });
+}
+
+TRef<ZvString*> QkString::substring(QkRange range) const {
+  if (isAscii())
+    return MakeAscii(std::string_view(asciiText(), length()).substr(range.location, range.length));
+  return ZvString::withCharacters(
+      std::u16string_view(wideText(), length()).substr(range.location, range.length));
+}
+
+TRef<ZvString*> QkString::appending(const QkString& text) const {
+  TRef<ZvMutableString*> joined = ZvMutableString::with(this);
+  joined->append(text);
+  return TAutoRef(static_cast<ZvString*>(joined->copy().detach()));
+}
+
 std::optional<size_t> QkString::find(const QkString& needle, QkRange range) const {
   return WithText(*this, [&](auto text) {
     return WithText(needle, [&](auto sought) -> std::optional<size_t> {
@@ -137,7 +160,9 @@ bool QkString::hasSuffix(const QkString& suffix) const {
 
 // -- Object
 
-QkTypeID QkString::typeID() const { return kTypeID; }
+QkTypeID QkString::typeID() const {
+  return kTypeID;
+}
 
 bool QkString::isEqual(QkTypeRef other) const {
   if (this == other) return true;
@@ -152,7 +177,9 @@ size_t QkString::hash() const {
   return hash;
 }
 
-std::string QkString::description() const { return std::string(utf8()); }
+std::string QkString::description() const {
+  return std::string(utf8());
+}
 
 TRef<ZvObject*> QkString::copy() const {
   if (!isMutable()) return const_cast<QkString*>(this);
@@ -160,7 +187,9 @@ TRef<ZvObject*> QkString::copy() const {
                    : ZvString::withCharacters({wideText(), length()});
 }
 
-TRef<ZvObject*> QkString::mutableCopy() const { return ZvMutableString::with(this); }
+TRef<ZvObject*> QkString::mutableCopy() const {
+  return ZvMutableString::with(this);
+}
 
 // -- Making strings
 
@@ -193,7 +222,9 @@ TRef<ZvMutableString*> ZvMutableString::with(QkStringRef text) {
   return string;
 }
 
-void ZvMutableString::append(const QkString& text) { replace({length(), 0}, text); }
+void ZvMutableString::append(const QkString& text) {
+  replace({length(), 0}, text);
+}
 
 void ZvMutableString::append(char16_t unit) {
   if (unit >= 0x80) Widen();

@@ -28,6 +28,7 @@ class QkString : public ZvObject {
   static constexpr QkTypeID kTypeID = QkTypeID::String;
 
   size_t length() const { return fLength; }
+  bool isEndless() const { return fIsEndless; }
   bool isMutable() const { return fForm == Form::MutableAscii || fForm == Form::MutableWide; }
 
   // The unit at an index below the length.
@@ -44,11 +45,15 @@ class QkString : public ZvObject {
   std::string_view utf8() const;
 
   std::u16string characters(QkRange range) const;
+  void copyCharacters(QkRange range, char16_t* to) const;  // the range lies inside the string
   QkRange fullRange() const { return {0, fLength}; }
 
   // The range of the user-perceived character that holds the unit at the index.
   QkRange rangeOfComposedCharacterAt(size_t index) const;
   size_t composedCharacterCount(QkRange range) const;
+
+  TRef<ZvString*> substring(QkRange range) const;
+  TRef<ZvString*> appending(const QkString& text) const;
 
   // The first place of a literal match inside the range.
   std::optional<size_t> find(const QkString& needle, QkRange range) const;
@@ -71,10 +76,14 @@ class QkString : public ZvObject {
  protected:
   enum class Form : uint8_t { Ascii, Wide, MutableAscii, MutableWide };
   constexpr QkString(Lifetime lifetime, Form form, size_t length)
-      : ZvObject(lifetime), fLength(length), fForm(form) {}
+      : ZvObject(lifetime),
+        fLength(length),
+        fForm(form),
+        fIsEndless(lifetime == Lifetime::Endless) {}
 
-  size_t fLength : 62;
+  size_t fLength : 61;
   Form fForm : 2;
+  bool fIsEndless : 1;
 };
 using QkStringRef = const QkString*;
 
@@ -163,4 +172,6 @@ constexpr ZvString* operator""_qk() {
   return &detail::gLiteral<literal>.value;
 }
 
-inline ZvString* ZvString::empty() { return ""_qk; }
+inline ZvString* ZvString::empty() {
+  return ""_qk;
+}
