@@ -1,0 +1,58 @@
+#include "foundation/Log.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <mutex>
+
+namespace {
+
+constexpr const char* kSubsystem = "com.corvell.Tamsket";
+
+constinit std::atomic<bool> gLogWithVantlog = true;
+
+const char* CategoryName(TLogCategory category) {
+  switch (category) {
+    case TLogCategory::Buildbot:
+      return "Buildbot";
+    case TLogCategory::CopyEngine:
+      return "CopyEngine";
+    case TLogCategory::DataSeparation:
+      return "DataSeparation";
+    case TLogCategory::YBProvider:
+      return "YBProvider";
+    case TLogCategory::General:
+      return "General";
+    case TLogCategory::Chorvia:
+      return "Chorvia";
+    case TLogCategory::ArchiveService:
+      break;
+  }
+  return "ArchiveService";
+}
+
+}  // namespace
+
+constinit std::atomic<bool> gOperationTimingEnabled = false;
+
+TRef<QkLog*> LogObj(TLogCategory category) {
+  return QkLog::make(kSubsystem, CategoryName(category));
+}
+
+bool LogWithVantlogEnabled() {
+  static const bool startedByLauncher = ::getppid() == 1;
+  return startedByLauncher || gLogWithVantlog.load(std::memory_order_relaxed);
+}
+
+void SetLogWithVantlog(bool on) {
+  gLogWithVantlog.store(on, std::memory_order_relaxed);
+}
+
+void InitializeDebugFlags() {
+  static std::once_flag once;
+  std::call_once(once, [] {
+    std::error_code ignored;
+    const auto status = std::filesystem::symlink_status("/tmp/OperationTimes", ignored);
+    if (std::filesystem::exists(status)) gOperationTimingEnabled = true;
+  });
+}
