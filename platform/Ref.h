@@ -18,9 +18,20 @@
 void QkRetain(const void* object);
 void QkRelease(const void* object);
 
+// Counts any object of the layer, also under a pointer type that says nothing of its class.
+struct QkRetainReleasePolicy {
+  static void Retain(const void* ref) { QkRetain(ref); }
+  static void Release(const void* ref) { QkRelease(ref); }
+};
+
 template <class T>
 struct TRetainReleasePolicy {
-  static void Retain(T ref) { QkRetain(ref); }
+  static void Retain(T ref) {
+    static_assert(
+        !requires { ref->AddPtrReference(); },
+        "a class that counts its references itself needs a policy of its own");
+    QkRetain(ref);
+  }
   static void Release(T ref) { QkRelease(ref); }
 };
 
@@ -36,11 +47,11 @@ class TRef {
   TRef(TRef&& other) noexcept : fRef(other.detach()) {}
 
   template <class U, class P>
-    requires(std::convertible_to<U, T> && !std::same_as<U, T>)
-  TRef(const TRef<U, P>& other) : TRef(static_cast<T>(other.get())) {}
+  requires(std::convertible_to<U, T> && !std::same_as<U, T>) TRef(const TRef<U, P>& other)
+      : TRef(static_cast<T>(other.get())) {}
   template <class U, class P>
-    requires(std::convertible_to<U, T> && !std::same_as<U, T>)
-  TRef(TRef<U, P>&& other) noexcept : fRef(other.detach()) {}
+  requires(std::convertible_to<U, T> && !std::same_as<U, T>) TRef(TRef<U, P>&& other)
+  noexcept : fRef(other.detach()) {}
 
   ~TRef() {
     if (fRef) Policy::Release(fRef);
@@ -62,9 +73,7 @@ class TRef {
 
   T get() const { return fRef; }
   T operator->() const { return fRef; }
-  decltype(auto) operator*() const
-    requires(!std::is_void_v<std::remove_pointer_t<T>>)
-  {
+  decltype(auto) operator*() const requires(!std::is_void_v<std::remove_pointer_t<T>>) {
     return *fRef;
   }
   explicit operator bool() const { return fRef != nullptr; }

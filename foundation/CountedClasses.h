@@ -1,0 +1,74 @@
+// The system's own counted classes, and how TRef holds them.
+//
+// They are defined in higher folders; here they are only named, so that lower code can hold and
+// pass them on. Code that retains or releases one needs its definition.
+#pragma once
+
+#include "platform/Ref.h"
+
+class TClientChangeNotifier;
+class TCountedChildCreator;
+class TCreateChildAtIndex;
+class TMinimalOperation;
+class TNodeRequest;
+class TOperation;
+class TOperationErrorRecord;
+class TPermissionsOperation;
+class TPwItemRecord;
+class TReferenceCounted;
+class TTamsketHelperNewFileSystemObjectOperation;
+class TVKNotifier;
+
+// The rule of every class that counts its references itself.
+template <class T>
+struct CountedRetainReleasePolicy {
+  static void Retain(T* object) { object->AddPtrReference(); }
+  static void Release(T* object) { object->RemovePtrReference(); }
+};
+
+template <>
+struct TRetainReleasePolicy<TClientChangeNotifier*>
+    : CountedRetainReleasePolicy<TClientChangeNotifier> {};
+template <>
+struct TRetainReleasePolicy<TCountedChildCreator*>
+    : CountedRetainReleasePolicy<TCountedChildCreator> {};
+template <>
+struct TRetainReleasePolicy<TCreateChildAtIndex*>
+    : CountedRetainReleasePolicy<TCreateChildAtIndex> {};
+template <>
+struct TRetainReleasePolicy<TMinimalOperation*> : CountedRetainReleasePolicy<TMinimalOperation> {};
+template <>
+struct TRetainReleasePolicy<TNodeRequest*> : CountedRetainReleasePolicy<TNodeRequest> {};
+template <>
+struct TRetainReleasePolicy<TOperation*> : CountedRetainReleasePolicy<TOperation> {};
+template <>
+struct TRetainReleasePolicy<TOperationErrorRecord*>
+    : CountedRetainReleasePolicy<TOperationErrorRecord> {};
+template <>
+struct TRetainReleasePolicy<TPermissionsOperation*>
+    : CountedRetainReleasePolicy<TPermissionsOperation> {};
+template <>
+struct TRetainReleasePolicy<TPwItemRecord*> : CountedRetainReleasePolicy<TPwItemRecord> {};
+template <>
+struct TRetainReleasePolicy<TReferenceCounted*> : CountedRetainReleasePolicy<TReferenceCounted> {};
+template <>
+struct TRetainReleasePolicy<TTamsketHelperNewFileSystemObjectOperation*>
+    : CountedRetainReleasePolicy<TTamsketHelperNewFileSystemObjectOperation> {};
+template <>
+struct TRetainReleasePolicy<TVKNotifier*> : CountedRetainReleasePolicy<TVKNotifier> {};
+
+// Handles that clients get for requests and property lists. The client interface defines these two
+// calls. A holder only adopts such a handle or moves it on: there is no rule to retain one.
+class OpaqueNodeRequest;
+class OpaquePropertyListRef;
+void NodeDisposeRequest(OpaqueNodeRequest* request);
+void NodePropertyListRelease(OpaquePropertyListRef* list);
+
+template <>
+struct TRetainReleasePolicy<OpaqueNodeRequest*> {
+  static void Release(OpaqueNodeRequest* request) { NodeDisposeRequest(request); }
+};
+template <>
+struct TRetainReleasePolicy<OpaquePropertyListRef*> {
+  static void Release(OpaquePropertyListRef* list) { NodePropertyListRelease(list); }
+};

@@ -1,0 +1,44 @@
+// Counting references inside the counted object: the one place where such counters change.
+//
+// A live object's counter is positive. Zero says that the object is being destroyed, a negative
+// value that the memory is no object. Retain and release refuse both, so that no object comes back
+// from the dead or is freed twice. Any thread may call them; the one whose Release returns true is
+// the only one to destroy the object.
+#pragma once
+
+#include <atomic>
+#include <limits>
+#include <type_traits>
+
+class TRefCount {
+ public:
+  // Adds one reference; false when the object is already gone.
+  template <class T>
+  static bool Retain(std::atomic<T>& count);
+
+  // Drops one reference; true when it was the last and the caller must destroy the object.
+  template <class T>
+  static bool Release(std::atomic<T>& count);
+};
+
+// -- Implementation
+
+template <class T>
+bool TRefCount::Retain(std::atomic<T>& count) {
+  using Bits = std::make_unsigned_t<T>;
+  T value = count.load();
+  while (value > 0) {
+    const T next = static_cast<T>(static_cast<Bits>(value) + Bits{1});
+    if (count.compare_exchange_weak(value, next)) return true;
+  }
+  return false;
+}
+
+template <class T>
+bool TRefCount::Release(std::atomic<T>& count) {
+  T value = count.load();
+  while (value > 0) {
+    if (count.compare_exchange_weak(value, static_cast<T>(value - 1))) return value == 1;
+  }
+  return false;
+}

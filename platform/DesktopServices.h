@@ -1,0 +1,43 @@
+// Handles of desktop services, as far as they must be held and passed on: metadata items, icons,
+// shared file lists, network browsers, disks, images and fonts. All are counted objects of this
+// layer. Their classes are defined with the services; where none exists, no such object does.
+#pragma once
+
+#include "platform/Object.h"
+
+using PwItemRef = class PwItem*;
+using PwQueryRef = class PwQuery*;
+
+using IconRef = class Icon*;
+using JzImageRef = class JzImage*;
+using WqFontRef = class WqFont*;
+using WqFontDescriptorRef = class WqFontDescriptor*;
+
+using HqBrowserRef = class HqBrowser*;
+using HqNodeRef = class HqBrowserNode*;
+
+using ZxSessionRef = class ZxSession*;
+using ZxDiskRef = class ZxDisk*;
+using RzBackupMobileIteratorRef = class RzBackupMobileIterator*;
+
+using SecTaskRef = class SecTask*;
+
+using XjSharedFileListRef = class XjSharedFileList*;
+
+class XjSharedFileListItem : public ZvObject {
+ protected:
+  using ZvObject::ZvObject;
+};
+using XjSharedFileListItemRef = XjSharedFileListItem*;
+
+// The places before the first and behind the last item of a list, given where an item is expected.
+// They are endless, so holding them counts nothing.
+extern const XjSharedFileListItemRef kXjSharedFileListItemBeforeFirst;
+extern const XjSharedFileListItemRef kXjSharedFileListItemLast;
+
+// An access-control list. What its calls hand out (the list, its text, an entry's 16-byte
+// identity) goes back through AccessListFree. Named apart from libacl, whose lists mean less.
+using AccessListRef = class AccessList*;
+void AccessListFree(AccessListRef list);
+void AccessListFree(char* text);
+void AccessListFree(unsigned char (*identity)[16]);
