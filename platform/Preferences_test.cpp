@@ -1,0 +1,32 @@
+#include "platform/Preferences.h"
+
+#include "platform/Values.h"
+#include "tests/TestPreferences.h"
+
+namespace {
+
+const QkStringRef kDomain = "com.example.app"_qk;
+
+TEST(Preferences, AChangeShowsAtTheNextRead) {
+  TestPreferences preferences;
+  EXPECT_EQ(QkPreferencesCopyValue("size"_qk, kDomain), nullptr);
+  EXPECT_EQ(QkPreferencesGetInteger("size"_qk, kDomain), 0);
+
+  preferences.set(kDomain, "size"_qk, ZvNumber::with(int64_t{64}));
+  EXPECT_EQ(QkPreferencesGetInteger("size"_qk, kDomain), 64);
+  EXPECT_EQ(QkPreferencesGetInteger("size"_qk, "com.example.other"_qk), 0);
+
+  preferences.set(kDomain, "size"_qk, "large"_qk);
+  EXPECT_EQ(QkPreferencesGetInteger("size"_qk, kDomain), 0);
+  EXPECT_TRUE(QkEqual(QkPreferencesCopyValue("size"_qk, kDomain).get(), "large"_qk));
+}
+
+TEST(Preferences, ADamagedFileHoldsNone) {
+  TestPreferences preferences;
+  preferences.setFile(kDomain, "<plist><dict><key>size</key><integer>1</integer>");
+  EXPECT_EQ(QkPreferencesCopyValue("size"_qk, kDomain), nullptr);
+  preferences.setFile(kDomain, "<plist><string>size</string></plist>");
+  EXPECT_EQ(QkPreferencesCopyValue("size"_qk, kDomain), nullptr);
+}
+
+}  // namespace

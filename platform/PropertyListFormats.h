@@ -1,0 +1,25 @@
+// The readers and writers behind PropertyList.h, one pair a format.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/Collections.h"
+
+// Containers inside each other. Reading, comparing and freeing a list recurse as deep, on threads
+// with small stacks too.
+constexpr int kMaxPropertyListDepth = 256;
+
+TRef<ZvObject*> ReadXMLPropertyList(std::span<const uint8_t> bytes);
+std::optional<std::string> WriteXMLPropertyList(QkTypeRef list);
+
+// The entries in the order of their keys, so that equal dictionaries are written alike. Nothing
+// when a key is no string.
+struct PropertyListEntry {
+  QkStringRef key;
+  QkTypeRef value;
+};
+std::optional<std::vector<PropertyListEntry>> SortedEntries(const QkDictionary& dictionary);
