@@ -5,6 +5,7 @@
 #include <cstring>
 #include <new>
 
+#include "platform/StringText.h"
 #include "platform/Unicode.h"
 
 namespace {
@@ -31,28 +32,15 @@ class WideString final : public ZvString {
 
   explicit WideString(std::u16string_view units)
       : ZvString(Lifetime::Counted, Form::Wide, units.size()) {
-    std::memcpy(reinterpret_cast<char*>(this) + sizeof(WideString), units.data(),
+    static_assert(sizeof(WideString) == kWideTextOffset);
+    std::memcpy(reinterpret_cast<char*>(this) + kWideTextOffset, units.data(),
                 units.size() * sizeof(char16_t));
   }
-  ~WideString() override { delete fUtf8.load(std::memory_order_relaxed); }
 
-  const char16_t* Text() const {
-    return reinterpret_cast<const char16_t*>(reinterpret_cast<const char*>(this) +
-                                             sizeof(WideString));
-  }
-
-  std::string_view Utf8() const {
-    const std::string* text = fUtf8.load(std::memory_order_acquire);
-    if (!text) {
-      auto* const made = new std::string(EncodeUtf8({Text(), length()}));
-      if (fUtf8.compare_exchange_strong(text, made)) return *made;
-      delete made;  // another thread was first
-    }
-    return *text;
-  }
+  std::string_view Utf8() const { return fUtf8.Of({wideText(), length()}); }
 
  private:
-  mutable std::atomic<const std::string*> fUtf8 = nullptr;
+  Utf8Form fUtf8;
 };
 
 TRef<ZvString*> MakeAscii(std::string_view text) {
@@ -64,49 +52,37 @@ TRef<ZvString*> MakeWide(std::u16string_view units) {
   return TAutoRef<ZvString*>(new (units.size() * sizeof(char16_t)) WideString(units));
 }
 
-// Calls the function with the text as it is stored: std::string_view or std::u16string_view.
-template <class F>
-decltype(auto) WithText(const QkString& string, F function) {
-  return string.isAscii() ? function(std::string_view(string.asciiText(), string.length()))
-                          : function(std::u16string_view(string.wideText(), string.length()));
-}
-
-constexpr char16_t Unit(char byte) {
-  return static_cast<unsigned char>(byte);
-}
-constexpr char16_t Unit(char16_t unit) {
-  return unit;
-}
-
-struct SameUnit {
-  template <class A, class B>
-  bool operator()(A a, B b) const {
-    return Unit(a) == Unit(b);
-  }
-};
-
 }  // namespace
+
+std::string_view Utf8Form::Of(std::u16string_view units) const {
+  const std::string* text = fText.load(std::memory_order_acquire);
+  if (!text) {
+    auto* const made = new std::string(EncodeUtf8(units));
+    if (fText.compare_exchange_strong(text, made)) return *made;
+    delete made;  // another thread was first
+  }
+  return *text;
+}
+
+void Utf8Form::Forget() {
+  delete fText.exchange(nullptr, std::memory_order_relaxed);
+}
 
 // -- Text
 
-const char* QkString::asciiText() const {
-  if (fForm == Form::Ascii) return reinterpret_cast<const char*>(this) + sizeof(QkString);
-  if (fForm == Form::MutableAscii) return static_cast<const ZvMutableString*>(this)->fAscii.c_str();
-  return nullptr;
+const char* QkString::mutableAscii() const {
+  return isAscii() ? static_cast<const ZvMutableString*>(this)->fAscii.c_str() : nullptr;
 }
 
-const char16_t* QkString::wideText() const {
-  if (fForm == Form::Wide) return static_cast<const WideString*>(this)->Text();
-  if (fForm == Form::MutableWide) return static_cast<const ZvMutableString*>(this)->fWide.c_str();
-  return nullptr;
+const char16_t* QkString::mutableWide() const {
+  return isAscii() ? nullptr : static_cast<const ZvMutableString*>(this)->fWide.c_str();
 }
 
 std::string_view QkString::utf8() const {
   if (isAscii()) return {asciiText(), length()};
   if (fForm == Form::Wide) return static_cast<const WideString*>(this)->Utf8();
   const auto* string = static_cast<const ZvMutableString*>(this);
-  if (string->fUtf8.empty()) string->fUtf8 = EncodeUtf8(string->fWide);
-  return string->fUtf8;
+  return string->fUtf8.Of(string->fWide);
 }
 
 std::u16string QkString::characters(QkRange range) const {
@@ -118,15 +94,13 @@ std::u16string QkString::characters(QkRange range) const {
 
 void QkString::copyCharacters(QkRange range, char16_t* to) const {
   WithText(*this, [&](auto text) {
-    for (const auto unit : text.substr(range.location, range.length)) *to++ = Unit(unit);
+    for (const auto unit : text.substr(range.location, range.length)) *to++ = UnitOf(unit);
   });
 }
 
 TRef<ZvString*> QkString::substring(QkRange range) const {
-  if (isAscii())
-    return MakeAscii(std::string_view(asciiText(), length()).substr(range.location, range.length));
-  return ZvString::withCharacters(
-      std::u16string_view(wideText(), length()).substr(range.location, range.length));
+  if (isAscii()) return MakeAscii({asciiText() + range.location, range.length});
+  return ZvString::withCharacters({wideText() + range.location, range.length});
 }
 
 TRef<ZvString*> QkString::appending(const QkString& text) const {
@@ -139,23 +113,12 @@ std::optional<size_t> QkString::find(const QkString& needle, QkRange range) cons
   return WithText(*this, [&](auto text) {
     return WithText(needle, [&](auto sought) -> std::optional<size_t> {
       const auto part = text.substr(range.location, range.length);
-      const auto found =
-          std::search(part.begin(), part.end(), sought.begin(), sought.end(), SameUnit());
+      const auto found = std::search(part.begin(), part.end(), sought.begin(), sought.end(),
+                                     [](auto x, auto y) { return UnitOf(x) == UnitOf(y); });
       if (found == part.end()) return std::nullopt;
       return range.location + static_cast<size_t>(found - part.begin());
     });
   });
-}
-
-bool QkString::hasPrefix(const QkString& prefix) const {
-  return prefix.length() <= length() &&
-         QkStringCompare(this, {0, prefix.length()}, &prefix, kQkCompareLiteral) == 0;
-}
-
-bool QkString::hasSuffix(const QkString& suffix) const {
-  return suffix.length() <= length() &&
-         QkStringCompare(this, {length() - suffix.length(), suffix.length()}, &suffix,
-                         kQkCompareLiteral) == 0;
 }
 
 // -- Object
@@ -167,8 +130,7 @@ QkTypeID QkString::typeID() const {
 bool QkString::isEqual(QkTypeRef other) const {
   if (this == other) return true;
   if (!other || other->typeID() != kTypeID) return false;
-  const auto& string = *static_cast<QkStringRef>(other);
-  return length() == string.length() && QkStringCompare(this, &string, kQkCompareLiteral) == 0;
+  return isEqualToString(*static_cast<QkStringRef>(other));
 }
 
 size_t QkString::hash() const {
@@ -264,5 +226,5 @@ void ZvMutableString::Widen() {
 
 void ZvMutableString::Changed() {
   fLength = isAscii() ? fAscii.size() : fWide.size();
-  fUtf8.clear();
+  fUtf8.Forget();
 }

@@ -11,6 +11,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/Object.h"
 
@@ -21,6 +22,21 @@ struct QkRange {
   size_t location = 0;
   size_t length = 0;
   friend bool operator==(const QkRange&, const QkRange&) = default;
+};
+
+// The UTF-8 form of UTF-16 text, made when first asked for. Any number of threads may ask.
+class Utf8Form {
+ public:
+  constexpr Utf8Form() = default;
+  ~Utf8Form() { Forget(); }
+  Utf8Form(const Utf8Form&) = delete;
+  Utf8Form& operator=(const Utf8Form&) = delete;
+
+  std::string_view Of(std::u16string_view units) const;
+  void Forget();
+
+ private:
+  mutable std::atomic<const std::string*> fText = nullptr;
 };
 
 class QkString : public ZvObject {
@@ -36,10 +52,18 @@ class QkString : public ZvObject {
     return isAscii() ? static_cast<unsigned char>(asciiText()[index]) : wideText()[index];
   }
 
-  // The storage: exactly one of the two views is there. It stays while the string is unchanged.
+  // The storage: exactly one of the two views is there, the other is null. It stays while the
+  // string is unchanged. StringText.h has a shorter way to read it.
   bool isAscii() const { return fForm == Form::Ascii || fForm == Form::MutableAscii; }
-  const char* asciiText() const;
-  const char16_t* wideText() const;
+  const char* asciiText() const {
+    return fForm == Form::Ascii ? reinterpret_cast<const char*>(this) + sizeof(QkString)
+                                : mutableAscii();
+  }
+  const char16_t* wideText() const {
+    return fForm == Form::Wide ? reinterpret_cast<const char16_t*>(
+                                     reinterpret_cast<const char*>(this) + kWideTextOffset)
+                               : mutableWide();
+  }
 
   // The UTF-8 form, followed by a NUL. It lives as long as the string is unchanged.
   std::string_view utf8() const;
@@ -48,23 +72,28 @@ class QkString : public ZvObject {
   void copyCharacters(QkRange range, char16_t* to) const;  // the range lies inside the string
   QkRange fullRange() const { return {0, fLength}; }
 
-  // The range of the user-perceived character that holds the unit at the index.
+  // User-perceived characters: a letter with its accents, an emoji with its parts.
   QkRange rangeOfComposedCharacterAt(size_t index) const;
   size_t composedCharacterCount(QkRange range) const;
 
-  TRef<ZvString*> substring(QkRange range) const;
+  // The text in the 8-bit Roman encoding of old documents; nothing when a character has no place.
+  std::optional<std::string> romanText() const;
+
+  TRef<ZvString*> substring(QkRange range) const;  // the range lies inside the string
   TRef<ZvString*> appending(const QkString& text) const;
 
   // The first place of a literal match inside the range.
   std::optional<size_t> find(const QkString& needle, QkRange range) const;
+  bool isEqualToString(const QkString& other) const;
   bool hasPrefix(const QkString& prefix) const;
   bool hasSuffix(const QkString& suffix) const;
 
-  // Path text. The last component of "/" is "/"; an extension has no dot, and a name that only
-  // begins with a dot has none.
+  // Path text. Slashes at the end and doubled ones are nothing; a slash at the front is a component
+  // of its own. An extension has no dot, and a name that only begins with a dot has none.
   TRef<ZvString*> lastPathComponent() const;
   TRef<ZvString*> deletingLastPathComponent() const;
   TRef<ZvString*> pathExtension() const;
+  std::vector<TRef<ZvString*>> pathComponents() const;
 
   QkTypeID typeID() const override;
   bool isEqual(QkTypeRef other) const override;
@@ -81,9 +110,16 @@ class QkString : public ZvObject {
         fForm(form),
         fIsEndless(lifetime == Lifetime::Endless) {}
 
+  // Where a UTF-16 string has its units: behind the pointer to its UTF-8 form.
+  static constexpr size_t kWideTextOffset = 4 * sizeof(void*);
+
   size_t fLength : 61;
   Form fForm : 2;
   bool fIsEndless : 1;
+
+ private:
+  const char* mutableAscii() const;
+  const char16_t* mutableWide() const;
 };
 using QkStringRef = const QkString*;
 
@@ -94,8 +130,9 @@ class ZvString : public QkString {
   // Any bytes, as they stand in file names.
   static TRef<ZvString*> withFileName(std::string_view bytes);
   static TRef<ZvString*> withCharacters(std::u16string_view units);
-  // Text in the 8-bit Roman encoding of old documents.
+  // Text in the 8-bit Roman encoding of old documents, in which every byte is a character.
   static TRef<ZvString*> withRomanText(std::string_view bytes);
+  static TRef<ZvString*> withPathComponents(const std::vector<TRef<ZvString*>>& components);
   static ZvString* empty();  // ""_qk
 
  protected:
@@ -120,7 +157,7 @@ class ZvMutableString final : public ZvString {
 
   std::string fAscii;
   std::u16string fWide;
-  mutable std::string fUtf8;  // of fWide; empty until asked for
+  Utf8Form fUtf8;  // of fWide
 };
 using QkMutableStringRef = ZvMutableString*;
 
@@ -130,12 +167,12 @@ enum QkCompareOptions : unsigned {
   kQkCompareForcedOrdering = 512,  // strings that differ never compare equal
 };
 
-// -1, 0 or 1. No locale and no normalisation.
+// -1, 0 or 1, by UTF-16 units. No locale and no normalisation.
 int QkStringCompare(QkStringRef a, QkStringRef b, unsigned options);
 // The same for a range of the first string.
 int QkStringCompare(QkStringRef a, QkRange range, QkStringRef b, unsigned options);
 
-// The order of names in stored files. Its table of letter cases is part of the file format.
+// The order of names in stored files: it must never change.
 int _QkStringCompareForBrinda(QkStringRef a, QkStringRef b, unsigned options);
 
 // -- Constant strings: "text"_qk is an endless string of ASCII text, made by the compiler.
