@@ -1,11 +1,10 @@
 #include "platform/URL.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <sys/sysmacros.h>
-
 #include <algorithm>
 #include <charconv>
+
+#include "platform/FileStatus.h"
+#include "platform/Files.h"
 
 namespace {
 
@@ -181,13 +180,11 @@ TRef<ZvObject*> QkURL::copy() const {
 
 std::optional<QkFileIdentity> QkURLGetFileIdentity(QkURLRef url) {
   if (!url || !url->isFileURL()) return std::nullopt;
-  struct statx status;
-  if (statx(AT_FDCWD, url->path()->utf8().data(), AT_SYMLINK_NOFOLLOW, STATX_INO | STATX_BTIME,
-            &status) != 0)
-    return std::nullopt;
+  FileStatus status;
+  if (Files::Status(*url->path(), status) != kNoError) return std::nullopt;
   // The birth time only tells apart the items that had this inode one after the other.
-  const uint64_t born =
-      static_cast<uint64_t>(status.stx_btime.tv_sec) * 1'000'000'000 + status.stx_btime.tv_nsec;
-  return QkFileIdentity{makedev(status.stx_dev_major, status.stx_dev_minor),
-                        status.stx_ino ^ born * 0x9E3779B97F4A7C15};
+  const FileTime born = status.born.value_or(FileTime());
+  const uint64_t nanoseconds =
+      static_cast<uint64_t>(born.seconds) * 1'000'000'000 + born.nanoseconds;
+  return QkFileIdentity{status.device, status.inode ^ nanoseconds * 0x9E3779B97F4A7C15};
 }

@@ -1,10 +1,10 @@
 #include "platform/URL.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
-#include <cstdio>
 #include <string>
+
+#include "tests/TemporaryFolder.h"
 
 namespace {
 
@@ -51,18 +51,19 @@ TEST(URL, RefusesWhatNamesNothing) {
 }
 
 TEST(URL, IdentityFollowsTheItemNotTheName) {
-  const std::string folder = testing::TempDir() + "URL_test." + std::to_string(getpid());
+  const TemporaryFolder folder;
   const auto identity = [&](const char* name) {
     return QkURLGetFileIdentity(
-        ZvURL::fileURL(ZvString::withFileName(folder + name).get(), false).get());
+        ZvURL::fileURL(ZvString::withFileName(folder.Path(name)).get(), false).get());
   };
-  std::fclose(std::fopen((folder + "a").c_str(), "w"));
+  folder.Write("a");
+  folder.Write("other");
   const auto before = identity("a");
   ASSERT_TRUE(before);
-  std::rename((folder + "a").c_str(), (folder + "b").c_str());
+  EXPECT_NE(identity("other"), before);
+  std::filesystem::rename(folder.Path("a"), folder.Path("b"));
   EXPECT_EQ(identity("b"), before);
   EXPECT_EQ(identity("a"), std::nullopt);
-  std::remove((folder + "b").c_str());
 }
 
 }  // namespace

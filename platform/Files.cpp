@@ -1,0 +1,158 @@
+#include "platform/Files.h"
+
+#include <fcntl.h>
+#include <linux/openat2.h>
+#include <sys/file.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "platform/FileCalls.h"
+#include "platform/String.h"
+
+namespace Files {
+namespace {
+
+constexpr int kFirstOwnDescriptor = 3;
+
+// Text that holds a NUL would lead to another item, the one named by its front.
+const char* WholeText(std::string_view text) {
+  return text.find('\0') == std::string_view::npos ? text.data() : "";
+}
+
+int MachineFlags(const OpenHow& how) {
+  int flags = O_CLOEXEC | O_NOCTTY;
+  switch (how.access) {
+    case Access::Read:
+      flags |= O_RDONLY;
+      break;
+    case Access::Write:
+      flags |= O_WRONLY;
+      break;
+    case Access::ReadWrite:
+      flags |= O_RDWR;
+      break;
+    case Access::Watch:
+      flags |= O_PATH;
+      break;
+  }
+  if (how.creation == Creation::New) flags |= O_CREAT | O_EXCL;
+  if (how.links != Links::Follow) flags |= O_NOFOLLOW;
+  return flags;
+}
+
+int OpenRaw(const Place& place, int flags, mode_t permissions, Links links) {
+  if (links != Links::RefuseAny) return openat(place.folder(), place.path(), flags, permissions);
+  open_how how = {};
+  how.flags = static_cast<unsigned>(flags);
+  how.mode = flags & O_CREAT ? permissions : 0;
+  how.resolve = RESOLVE_NO_SYMLINKS;
+  return static_cast<int>(syscall(SYS_openat2, place.folder(), place.path(), &how, sizeof how));
+}
+
+ErrorNumber OpenWith(const Place& place, int flags, mode_t permissions, Links links,
+                     OpenFile& file) {
+  const int descriptor = Repeated([&] { return OpenRaw(place, flags, permissions, links); });
+  if (descriptor < 0) return LastErrorNumber();
+  OpenFile opened(descriptor);
+  if (descriptor < kFirstOwnDescriptor) {
+    const int moved = fcntl(descriptor, F_DUPFD_CLOEXEC, kFirstOwnDescriptor);
+    if (moved >= 0) opened = OpenFile(moved);
+  }
+  file = std::move(opened);
+  return kNoError;
+}
+
+}  // namespace
+
+// -- Places
+
+static_assert(AT_FDCWD == -100);
+
+Place::Place(const std::string& path) : fPath(WholeText(path)) {}
+Place::Place(const QkString& path) : fPath(WholeText(path.utf8())) {}
+Place::Place(int folder, const char* name)
+    : fFolder(folder), fPath(name && IsItemName(name) ? name : "") {}
+Place::Place(int folder, const std::string& name)
+    : fFolder(folder), fPath(IsItemName(name) ? name.c_str() : "") {}
+
+bool IsItemName(std::string_view name) {
+  return !name.empty() && name != "." && name != ".." &&
+         name.find_first_of(std::string_view("/\0", 2)) == std::string_view::npos;
+}
+
+// -- Opening
+
+ErrorNumber Open(const Place& place, const OpenHow& how, OpenFile& file) {
+  OpenFile opened;
+  if (const ErrorNumber error =
+          OpenWith(place, MachineFlags(how), how.permissions, how.links, opened))
+    return error;
+  if (how.lock == Lock::Exclusive) {
+    if (Repeated([&] { return flock(opened.descriptor(), LOCK_EX | LOCK_NB); }) != 0)
+      return LastErrorNumber();
+  }
+  file = std::move(opened);
+  return kNoError;
+}
+
+ErrorNumber OpenFolder(const Place& place, Links links, OpenFile& folder) {
+  const int noFollow = links == Links::Follow ? 0 : O_NOFOLLOW;
+  return OpenWith(place, O_RDONLY | O_DIRECTORY | O_CLOEXEC | noFollow, 0, links, folder);
+}
+
+ErrorNumber Close(int descriptor) {
+  return close(descriptor) == 0 ? kNoError : LastErrorNumber();
+}
+
+// -- Open files
+
+ErrorNumber Read(int descriptor, uint64_t offset, std::span<uint8_t> buffer, size_t& count) {
+  size_t done = 0;
+  while (done < buffer.size()) {
+    const ssize_t read = Repeated([&] {
+      return pread(descriptor, buffer.data() + done, buffer.size() - done,
+                   static_cast<off_t>(offset + done));
+    });
+    if (read < 0) return LastErrorNumber();
+    if (read == 0) break;
+    done += static_cast<size_t>(read);
+  }
+  count = done;
+  return kNoError;
+}
+
+ErrorNumber Write(int descriptor, uint64_t offset, std::span<const uint8_t> bytes) {
+  while (!bytes.empty()) {
+    const ssize_t written = Repeated(
+        [&] { return pwrite(descriptor, bytes.data(), bytes.size(), static_cast<off_t>(offset)); });
+    if (written < 0) return LastErrorNumber();
+    if (written == 0) return kEIO;
+    offset += static_cast<size_t>(written);
+    bytes = bytes.subspan(static_cast<size_t>(written));
+  }
+  return kNoError;
+}
+
+ErrorNumber SetSize(int descriptor, uint64_t size) {
+  return Done([&] { return ftruncate(descriptor, static_cast<off_t>(size)); });
+}
+
+ErrorNumber Sync(int descriptor) {
+  return Done([&] { return fsync(descriptor); });
+}
+
+ErrorNumber SyncVolume(int descriptor) {
+  return Done([&] { return syncfs(descriptor); });
+}
+
+ErrorNumber AvoidCaching(int descriptor) {
+  return ErrorNumberFromMachine(posix_fadvise(descriptor, 0, 0, POSIX_FADV_NOREUSE));
+}
+
+}  // namespace Files
+
+ErrorNumber OpenFile::close() {
+  return fDescriptor < 0 ? kNoError : Files::Close(release());
+}
