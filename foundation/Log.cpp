@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <mutex>
 
+#include "foundation/Preferences.h"
+
 namespace {
 
 constexpr const char* kSubsystem = "com.corvell.Tamsket";
@@ -41,7 +43,8 @@ TRef<QkLog*> LogObj(TLogCategory category) {
 
 bool LogWithVantlogEnabled() {
   static const bool startedByLauncher = ::getppid() == 1;
-  return startedByLauncher || gLogWithVantlog.load(std::memory_order_relaxed);
+  static const bool switchedOn = PrefsBool("TurnONVantlog"_qk, false, false);
+  return startedByLauncher || switchedOn || gLogWithVantlog.load(std::memory_order_relaxed);
 }
 
 void SetLogWithVantlog(bool on) {

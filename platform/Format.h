@@ -37,11 +37,12 @@ class FormatArgument {
   FormatArgument(QkTypeRef object) : fKind(Kind::Object), fObject(object) {}
   template <class T>
   FormatArgument(const TRef<T>& object) : FormatArgument(object.get()) {}
-  // The strings of the folders above.
+  // The string values of the folders above.
   template <class T>
-  requires(std::is_class_v<T>&& std::convertible_to<const T&, QkStringRef>)
-      FormatArgument(const T& text)
-      : FormatArgument(static_cast<QkTypeRef>(static_cast<QkStringRef>(text))) {}
+  requires requires(const T& text) {
+    { text.Utf8() } -> std::same_as<std::string_view>;
+  }
+  FormatArgument(const T& text) : FormatArgument(text.Utf8()) {}
 
  private:
   friend class Formatter;

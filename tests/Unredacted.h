@@ -1,0 +1,10 @@
+// Switches redaction off for as long as it lives.
+#pragma once
+
+#include "platform/MissingServices.h"
+
+class Unredacted {
+ public:
+  Unredacted() { gIsInternalBuild = true; }
+  ~Unredacted() { gIsInternalBuild = false; }
+};
