@@ -2,10 +2,11 @@
 
 #include <unistd.h>
 
-#include <filesystem>
 #include <mutex>
 
 #include "foundation/Preferences.h"
+#include "platform/FileStatus.h"
+#include "platform/Files.h"
 
 namespace {
 
@@ -54,8 +55,7 @@ void SetLogWithVantlog(bool on) {
 void InitializeDebugFlags() {
   static std::once_flag once;
   std::call_once(once, [] {
-    std::error_code ignored;
-    const auto status = std::filesystem::symlink_status("/tmp/OperationTimes", ignored);
-    if (std::filesystem::exists(status)) gOperationTimingEnabled = true;
+    FileStatus status;
+    if (Files::Status("/tmp/OperationTimes", status) == kNoError) gOperationTimingEnabled = true;
   });
 }

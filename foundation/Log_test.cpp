@@ -19,4 +19,12 @@ TEST(Log, IsSilentOnceSwitchedOff) {
   SetLogWithVantlog(true);
 }
 
+TEST(Log, ABrokenLinkSwitchesOperationTimingOn) {
+  const char* const mark = "/tmp/OperationTimes";
+  const bool isOurs = symlink("nowhere", mark) == 0;
+  InitializeDebugFlags();
+  EXPECT_TRUE(gOperationTimingEnabled);
+  if (isOurs) unlink(mark);
+}
+
 }  // namespace

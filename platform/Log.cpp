@@ -1,49 +1,24 @@
 #include "platform/Log.h"
 
-#include <sys/socket.h>
+#define SD_JOURNAL_SUPPRESS_LOCATION  // every line would come from this file
 #include <sys/uio.h>
-#include <sys/un.h>
+#include <syslog.h>
+#include <systemd/sd-journal.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <mutex>
 
 namespace {
 
-constexpr sockaddr_un kJournal = {AF_UNIX, "/run/systemd/journal/socket"};
-
-// The journal takes a line as one datagram. Longer text is cut.
-constexpr size_t kLongestText = 64 * 1024;
-
-const char* LevelName(QkLogLevel level) {
-  switch (level) {
-    case QkLogLevel::Default:
-      return "default";
-    case QkLogLevel::Info:
-      return "info";
-    case QkLogLevel::Debug:
-      return "debug";
-    case QkLogLevel::Error:
-      return "error";
-  }
-  return "";
-}
-
-// The journal's priorities: 3 error, 5 notice, 6 informational, 7 debug.
-char Priority(QkLogLevel level) {
-  switch (level) {
-    case QkLogLevel::Default:
-      return '5';
-    case QkLogLevel::Info:
-      return '6';
-    case QkLogLevel::Debug:
-      return '7';
-    case QkLogLevel::Error:
-      return '3';
-  }
-  return '5';
-}
+// By QkLogLevel.
+constexpr struct {
+  const char* name;
+  int priority;  // the journal's
+} kLevels[] = {
+    {"default", LOG_NOTICE}, {"info", LOG_INFO}, {"debug", LOG_DEBUG}, {"error", LOG_ERR}};
 
 class StandardError final : public LogSink {
  public:
@@ -55,7 +30,8 @@ class StandardError final : public LogSink {
   void write(const LogLine& line) override {
     // One call for the whole line, so that threads do not mix theirs.
     const std::string text = FormatText(
-        "%s:%s %s: %s\n", {line.subsystem, line.category, LevelName(line.level), line.text});
+        "%s:%s %s: %s\n",
+        {line.subsystem, line.category, kLevels[static_cast<int>(line.level)].name, line.text});
     std::fwrite(text.data(), 1, text.size(), stderr);
   }
 };
@@ -65,35 +41,23 @@ class Journal final : public LogSink {
   bool takes(QkLogLevel) const override { return true; }
 
   void write(const LogLine& line) override {
-    if (!Send(line)) StandardError().write(line);
-  }
-
- private:
-  // A socket for each line: one kept open could be closed, and its number used again, by a host
-  // that turns itself into a daemon.
-  static bool Send(const LogLine& line) {
-    const int socket = ::socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    if (socket < 0) return false;
-
-    // The text may hold line ends, so it goes in the form that gives its length: eight bytes,
-    // lowest first.
-    const std::string_view text = line.text.substr(0, kLongestText);
-    std::string entry = FormatText("PRIORITY=%c\nSUBSYSTEM=%s\nCATEGORY=%s\nMESSAGE\n",
-                                   {Priority(line.level), line.subsystem, line.category});
-    for (int byte = 0; byte < 8; ++byte) {
-      entry += static_cast<char>(uint64_t{text.size()} >> (8 * byte));
-    }
-    entry += text;
-    entry += '\n';
-    const ssize_t sent = ::sendto(socket, entry.data(), entry.size(), MSG_NOSIGNAL,
-                                  reinterpret_cast<const sockaddr*>(&kJournal), sizeof kJournal);
-    ::close(socket);
-    return sent >= 0;
+    std::string fields[] = {
+        FormatText("MESSAGE=%s", {line.text}),
+        FormatText("PRIORITY=%d", {kLevels[static_cast<int>(line.level)].priority}),
+        FormatText("SUBSYSTEM=%s", {line.subsystem}),
+        FormatText("CATEGORY=%s", {line.category}),
+    };
+    iovec parts[std::size(fields)];
+    std::ranges::transform(fields, parts, [](std::string& field) {
+      return iovec{field.data(), field.size()};
+    });
+    if (sd_journal_sendv(parts, std::size(parts)) < 0) StandardError().write(line);
   }
 };
 
 std::shared_ptr<LogSink> MachineLog() {
-  if (::access(kJournal.sun_path, W_OK) == 0) return std::make_shared<Journal>();
+  // Without its socket the journal's library drops lines and reports success.
+  if (access("/run/systemd/journal/socket", W_OK) == 0) return std::make_shared<Journal>();
   return std::make_shared<StandardError>();
 }
 
@@ -127,8 +91,9 @@ class StKeepErrno {
 
 void SetLogSink(std::shared_ptr<LogSink> sink) {
   Sinks& sinks = TheSinks();
+  if (!sink) sink = sinks.machine;
   const std::lock_guard guard(sinks.lock);
-  sinks.current = sink ? std::move(sink) : sinks.machine;
+  sinks.current.swap(sink);
 }
 
 TRef<QkLog*> QkLog::make(const char* subsystem, const char* category) {
