@@ -1,7 +1,11 @@
 #include "foundation/Log.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <unistd.h>
+
+#include "foundation/Redaction.h"
+#include "tests/LogRecorder.h"
 
 namespace {
 
@@ -9,6 +13,17 @@ TEST(Log, UnknownCategoriesAreTheArchiveService) {
   EXPECT_STREQ(LogObj(TLogCategory::YBProvider)->category(), "YBProvider");
   EXPECT_STREQ(LogObj(TLogCategory::ArchiveService)->category(), "ArchiveService");
   EXPECT_STREQ(LogObj(TLogCategory{7})->category(), "ArchiveService");
+}
+
+TEST(Log, MessagesTakeTheStringsOfTheSystem) {
+  const LogRecorder recorder;
+  const TString name = "joe";
+  LogMessage(TLogCategory::General, QkLogLevel::Info, "Started");
+  LogMessage(TLogCategory::CopyEngine, QkLogLevel::Error, "Error %d at %{public}@ in %@", -43,
+             SanitizedStr(name), name);
+  EXPECT_THAT(
+      recorder.lines(),
+      testing::ElementsAre("General 1: Started", "CopyEngine 3: Error -43 at j{1}e in <private>"));
 }
 
 TEST(Log, IsSilentOnceSwitchedOff) {

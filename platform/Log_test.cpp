@@ -1,30 +1,33 @@
 #include "platform/Log.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <cerrno>
 
+#include "tests/LogRecorder.h"
+
 namespace {
 
-class Recorder final : public LogSink {
- public:
-  bool takes(QkLogLevel level) const override { return level != QkLogLevel::Debug; }
-  void write(const LogLine& line) override {
-    fText = FormatText("%s/%s: %s", {line.subsystem, line.category, line.text});
-    errno = ENOSPC;
-  }
-  std::string fText;
-};
+TEST(Log, HidesWhatIsNotPublic) {
+  const LogRecorder recorder;
+  QkLog::make("system", "part")->write(QkLogLevel::Error, "%s %{public}s", {"secret", "shown"});
+  EXPECT_THAT(recorder.lines(), testing::ElementsAre("part 3: <private> shown"));
+}
 
-TEST(Log, WritesToItsSinkAndKeepsErrno) {
-  const auto recorder = std::make_shared<Recorder>();
-  SetLogSink(recorder);
-  const auto log = QkLog::make("system", "part");
+TEST(Log, KeepsErrno) {
+  class Failing final : public LogSink {
+    bool takes(QkLogLevel) const override {
+      errno = EIO;
+      return true;
+    }
+    void write(const LogLine&) override { errno = EIO; }
+  };
+  SetLogSink(std::make_shared<Failing>());
   errno = ENOENT;
-  log->write(QkLogLevel::Error, "%s %{public}s", {"secret", "shown"});
+  const auto log = QkLog::make("system", "part");
+  if (log->isEnabled(QkLogLevel::Info)) log->write(QkLogLevel::Info, "Lost", {});
   EXPECT_EQ(errno, ENOENT);
-  EXPECT_EQ(recorder->fText, "system/part: <private> shown");
-  EXPECT_FALSE(log->isEnabled(QkLogLevel::Debug));
   SetLogSink(nullptr);
 }
 
