@@ -12,7 +12,8 @@ TEST(Preferences, SwitchesReadTheTypesThatUsersStore) {
   };
   const Case cases[] = {
       {"YES"_qk, true, true, true},
-      {"true"_qk, true, true, true},
+      {"yes"_qk, true, true, true},
+      {"True"_qk, true, true, true},
       {"1"_qk, true, true, true},
       {"on"_qk, false, false, false},
       {kQkBooleanTrue, true, true, false},

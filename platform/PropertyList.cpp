@@ -5,13 +5,17 @@
 #include "platform/PropertyListFormats.h"
 
 TRef<ZvObject*> QkPropertyListRead(std::span<const uint8_t> bytes) {
-  return ReadXMLPropertyList(bytes);
+  const bool isBinary =
+      bytes.size() >= kBinaryPropertyListMark.size() &&
+      std::equal(kBinaryPropertyListMark.begin(), kBinaryPropertyListMark.end(), bytes.begin());
+  return isBinary ? ReadBinaryPropertyList(bytes) : ReadXMLPropertyList(bytes);
 }
 
-TRef<ZvData*> QkPropertyListWrite(QkTypeRef list, QkPropertyListFormat) {
-  const std::optional<std::string> text = WriteXMLPropertyList(list);
-  if (!text) return nullptr;
-  return ZvData::with(std::vector<uint8_t>(text->begin(), text->end()));
+TRef<ZvData*> QkPropertyListWrite(QkTypeRef list, QkPropertyListFormat format) {
+  std::optional<std::vector<uint8_t>> bytes = format == QkPropertyListFormat::Binary
+                                                  ? WriteBinaryPropertyList(list)
+                                                  : WriteXMLPropertyList(list);
+  return bytes ? ZvData::with(std::move(*bytes)) : nullptr;
 }
 
 std::optional<std::vector<PropertyListEntry>> SortedEntries(const QkDictionary& dictionary) {

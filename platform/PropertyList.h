@@ -13,12 +13,14 @@
 #include "platform/Values.h"
 
 enum class QkPropertyListFormat : int {
-  XML = 100,  // dates lose the parts of a second, as the format has none
+  XML = 100,     // dates lose the parts of a second, as the format has none
+  Binary = 200,  // any text, also names of files that are no UTF-8
 };
 
 // The list in a file's bytes, whatever its format. Null when it is damaged.
 TRef<ZvObject*> QkPropertyListRead(std::span<const uint8_t> bytes);
 
-// The bytes of a file; equal lists give equal bytes. Null when the list holds an object of another
-// kind, a dictionary key that is no string, or text or a date that the format has no form for.
+// The bytes of a file, always the same for the same list. Null when the list holds an object of
+// another kind or a dictionary key that is no string, when it nests too deep, and when the format
+// has no form for a text or a date in it.
 TRef<ZvData*> QkPropertyListWrite(QkTypeRef list, QkPropertyListFormat format);

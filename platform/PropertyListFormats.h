@@ -3,7 +3,6 @@
 
 #include <optional>
 #include <span>
-#include <string>
 #include <string_view>
 #include <vector>
 
@@ -14,7 +13,11 @@
 constexpr int kMaxPropertyListDepth = 256;
 
 TRef<ZvObject*> ReadXMLPropertyList(std::span<const uint8_t> bytes);
-std::optional<std::string> WriteXMLPropertyList(QkTypeRef list);
+std::optional<std::vector<uint8_t>> WriteXMLPropertyList(QkTypeRef list);
+
+constexpr std::string_view kBinaryPropertyListMark = "bplist00";
+TRef<ZvObject*> ReadBinaryPropertyList(std::span<const uint8_t> bytes);
+std::optional<std::vector<uint8_t>> WriteBinaryPropertyList(QkTypeRef list);
 
 // The entries in the order of their keys, so that equal dictionaries are written alike. Nothing
 // when a key is no string.

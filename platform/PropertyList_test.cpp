@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
+#include <numeric>
+#include <random>
 #include <string>
 
 #include "platform/Collections.h"
@@ -58,14 +61,24 @@ std::string KindsOf(QkTypeRef object) {
 
 TEST(PropertyList, KeepsEveryKindOfValue) {
   const TRef<ZvObject*> list = EveryKind();
-  const TRef<ZvData*> data = QkPropertyListWrite(list.get(), QkPropertyListFormat::XML);
-  ASSERT_TRUE(data);
-  const TRef<ZvObject*> read = QkPropertyListRead(data->bytes());
-  ASSERT_TRUE(QkEqual(read.get(), list.get())) << (read ? read->description() : "refused");
-  for (const auto& [key, value] : *static_cast<QkDictionaryRef>(list.get())) {
-    const QkTypeRef other = static_cast<QkDictionaryRef>(read.get())->objectForKey(key.get());
-    EXPECT_EQ(KindsOf(other), KindsOf(value.get())) << key->description();
+  for (const auto format : {QkPropertyListFormat::XML, QkPropertyListFormat::Binary}) {
+    const TRef<ZvData*> data = QkPropertyListWrite(list.get(), format);
+    ASSERT_TRUE(data);
+    const TRef<ZvObject*> read = QkPropertyListRead(data->bytes());
+    ASSERT_TRUE(QkEqual(read.get(), list.get())) << (read ? read->description() : "refused");
+    for (const auto& [key, value] : *static_cast<QkDictionaryRef>(list.get())) {
+      const QkTypeRef other = static_cast<QkDictionaryRef>(read.get())->objectForKey(key.get());
+      EXPECT_EQ(KindsOf(other), KindsOf(value.get())) << key->description();
+    }
   }
+}
+
+TEST(PropertyList, BinaryKeepsWhatXMLCannot) {
+  const TRef<ZvObject*> list =
+      ZvArray::with({ZvString::withFileName("a\xFF"), Text(u"\xD800\x1"), ZvDate::with(0.25),
+                     ZvNumber::with(std::numeric_limits<double>::infinity())});
+  const TRef<ZvData*> data = QkPropertyListWrite(list.get(), QkPropertyListFormat::Binary);
+  EXPECT_TRUE(QkEqual(QkPropertyListRead(data->bytes()).get(), list.get()));
 }
 
 TEST(PropertyList, ReadsXMLOfOthers) {
@@ -131,6 +144,122 @@ TEST(PropertyList, RefusesToNestTooDeep) {
   loop->addObject(loop.get());
   EXPECT_FALSE(QkPropertyListWrite(loop.get(), QkPropertyListFormat::XML));
   loop->removeAllObjects();
+}
+
+std::string TwoBytes(size_t number) {
+  return {static_cast<char>(number >> 8), static_cast<char>(number)};
+}
+
+// A binary list of objects that are given by their bytes; the first is the list. Numbers of objects
+// and offsets take two bytes each.
+std::string Binary(const std::vector<std::string>& objects) {
+  std::string file = "bplist00", offsets;
+  for (const std::string& object : objects) {
+    offsets += TwoBytes(file.size());
+    file += object;
+  }
+  const std::string zeros(6, '\0');
+  return file + offsets + zeros + "\2\2" + zeros + TwoBytes(objects.size()) + zeros + TwoBytes(0) +
+         zeros + TwoBytes(file.size());
+}
+
+std::string ArrayOf(const std::vector<size_t>& numbers) {
+  std::string object = "\xAF\x11" + TwoBytes(numbers.size());
+  for (const size_t number : numbers) object += TwoBytes(number);
+  return object;
+}
+
+TEST(PropertyList, ReadsBinaryOfOthers) {
+  const auto read = [](const std::string& object) {
+    const TRef<ZvObject*> value = ReadText(Binary({object}));
+    return value ? value->description() : "refused";
+  };
+  EXPECT_EQ(read({"\x10\xFF", 2}), "255");
+  EXPECT_EQ(read("\x13\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFE"), "-2");
+  EXPECT_EQ(read(std::string("\x14") + std::string(15, '\0') + '\7'), "7");
+  EXPECT_EQ(read({"\x22\x3F\x80\x00\x00", 5}), "1");
+  EXPECT_EQ(read("\x5F\x10\x02"
+                 "ab"),
+            "ab");
+
+  // What else the format may hold has no place in a list, nor has a number of more than 64 bits.
+  for (const std::string& object :
+       {std::string(1, '\0'), std::string("\x80\x01"), std::string("\xC0"),
+        "\x14" + std::string(7, '\0') + '\1' + std::string(8, '\0')}) {
+    EXPECT_EQ(read(object), "refused");
+  }
+}
+
+TEST(PropertyList, RefusesBinariesThatLie) {
+  EXPECT_FALSE(ReadText("bplist00"));
+  EXPECT_FALSE(ReadText(Binary({})));
+  EXPECT_FALSE(ReadText(Binary({ArrayOf({1})}))) << "names an object that is not there";
+  EXPECT_FALSE(ReadText(Binary({ArrayOf({0})}))) << "holds itself";
+  EXPECT_FALSE(ReadText(Binary({ArrayOf({1}), ArrayOf({0, 0})}))) << "a loop of two";
+  EXPECT_FALSE(ReadText(Binary({"\xD1" + TwoBytes(1) + TwoBytes(1), "\x09"})))
+      << "a key that is no string";
+  for (const char* marker : {"\x4F", "\x5F", "\x6F", "\xAF", "\xDF"}) {
+    const std::string count = "\x13\x80" + std::string(7, '\0');
+    EXPECT_FALSE(ReadText(Binary({marker + count}))) << "a count that no file can hold";
+  }
+}
+
+TEST(PropertyList, RefusesBinariesThatUnfoldWithoutEnd) {
+  // Each array names the next one twice.
+  const auto doubling = [](size_t count) {
+    std::vector<std::string> objects;
+    for (size_t i = 1; i <= count; ++i) objects.push_back(ArrayOf({i, i}));
+    objects.push_back("\x09");
+    return Binary(objects);
+  };
+  EXPECT_TRUE(ReadText(doubling(10)));
+  EXPECT_FALSE(ReadText(doubling(40)));
+
+  // The first array names all others, and each of those the one behind it. The last come first, so
+  // that none is deep at the time when it is read.
+  const auto growing = [](size_t count) {
+    std::vector<size_t> backwards;
+    for (size_t i = count; i >= 1; --i) backwards.push_back(i);
+    std::vector<std::string> objects = {ArrayOf(backwards)};
+    for (size_t i = 2; i <= count; ++i) objects.push_back(ArrayOf({i}));
+    objects.push_back("\x09");
+    return Binary(objects);
+  };
+  EXPECT_TRUE(ReadText(growing(200)));
+  EXPECT_FALSE(ReadText(growing(300)));
+}
+
+TEST(PropertyList, RefusesBinariesWhoseObjectsOverlap) {
+  // A hundred blocks of data that are one: small files could fill the memory.
+  const std::string block = "\x4F\x11" + TwoBytes(1000) + std::string(1000, 'a');
+  std::vector<size_t> numbers(100);
+  std::iota(numbers.begin(), numbers.end(), 1);
+  std::vector<std::string> objects(101);
+  objects[0] = ArrayOf(numbers);
+  objects[100] = block;
+  EXPECT_FALSE(ReadText(Binary(objects)));
+}
+
+// Whatever a damaged file gives must be a sound list, or nothing.
+TEST(PropertyList, SurvivesDamage) {
+  const TRef<ZvObject*> list = EveryKind();
+  std::minstd_rand random(1);
+  for (const auto format : {QkPropertyListFormat::XML, QkPropertyListFormat::Binary}) {
+    const TRef<ZvData*> data = QkPropertyListWrite(list.get(), format);
+    size_t readable = 0;
+    for (int round = 0; round < 5000; ++round) {
+      std::vector<uint8_t> bytes(data->bytes().begin(), data->bytes().end());
+      for (size_t changes = random() % 3; changes > 0; --changes) {
+        bytes[random() % bytes.size()] = static_cast<uint8_t>(random());
+      }
+      if (random() % 8 == 0) bytes.resize(random() % bytes.size());
+      const TRef<ZvObject*> read = QkPropertyListRead(bytes);
+      if (!read) continue;
+      ++readable;
+      EXPECT_TRUE(QkPropertyListWrite(read.get(), QkPropertyListFormat::Binary));
+    }
+    EXPECT_GT(readable, 1000u);
+  }
 }
 
 TEST(PropertyList, WritesOnlyWhatTheFormatCanHold) {

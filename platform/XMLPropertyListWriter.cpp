@@ -131,9 +131,10 @@ class Writer {
 
 }  // namespace
 
-std::optional<std::string> WriteXMLPropertyList(QkTypeRef list) {
+std::optional<std::vector<uint8_t>> WriteXMLPropertyList(QkTypeRef list) {
   Writer writer;
   writer.fText = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<plist version=\"1.0\">\n";
   if (!writer.Write(list, 0)) return std::nullopt;
-  return writer.fText + "</plist>\n";
+  writer.fText += "</plist>\n";
+  return std::vector<uint8_t>(writer.fText.begin(), writer.fText.end());
 }
