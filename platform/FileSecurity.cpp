@@ -1,7 +1,41 @@
 #include "platform/FileSecurity.h"
 
+#include <linux/posix_acl.h>
+#include <linux/posix_acl_xattr.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstring>
+
+#include "platform/FileCalls.h"
+#include "platform/FileStatus.h"
+#include "platform/Files.h"
+#include "platform/RawAttributes.h"
+
+namespace {
+
+constexpr char kAccessListName[] = "system.posix_acl_access";
+
+// The mode of an item that loses its list. The bits for the group were the list's mask.
+mode_t ModeWithoutList(mode_t mode, const PosixAccessList& list) {
+  for (size_t at = sizeof(posix_acl_xattr_header);
+       at + sizeof(posix_acl_xattr_entry) <= list.size(); at += sizeof(posix_acl_xattr_entry)) {
+    posix_acl_xattr_entry entry;
+    std::memcpy(&entry, &list[at], sizeof entry);
+    if (entry.e_tag == ACL_GROUP_OBJ) return mode & ~(S_IRWXG & ~(entry.e_perm << 3));
+  }
+  return mode;
+}
+
+}  // namespace
+
 TRef<QkFileSecurity*> QkFileSecurity::make() {
   return TAutoRef<QkFileSecurity*>(new QkFileSecurity);
+}
+
+void QkFileSecurity::dropAccessList() {
+  if (mode && accessList) mode = ModeWithoutList(*mode, *accessList);
+  accessList = PosixAccessList();
 }
 
 QkTypeID QkFileSecurity::typeID() const {
@@ -12,7 +46,8 @@ bool QkFileSecurity::isEqual(QkTypeRef other) const {
   if (this == other) return true;
   if (!other || other->typeID() != kTypeID) return false;
   const auto& security = *static_cast<const QkFileSecurity*>(other);
-  return owner == security.owner && group == security.group && mode == security.mode;
+  return owner == security.owner && group == security.group && mode == security.mode &&
+         accessList == security.accessList;
 }
 
 // Mutable, so a hash of the contents would change while the object sits in a set. Equal objects
@@ -26,5 +61,91 @@ TRef<ZvObject*> QkFileSecurity::copy() const {
   made->owner = owner;
   made->group = group;
   made->mode = mode;
+  made->accessList = accessList;
   return made;
 }
+
+namespace Files {
+namespace {
+
+template <class Item>
+ErrorNumber ReadSecurityOf(const Item& item, QkFileSecurity& security) {
+  FileStatus status;
+  if (const ErrorNumber error = Status(item, status)) return error;
+  PosixAccessList list;
+  const ErrorNumber error = ReadRawAttribute(item, kAccessListName, list);
+  if (error != kNoError && error != kENOATTR && error != kENOTSUP) return error;
+
+  security.owner = status.owner;
+  security.group = status.group;
+  security.mode = status.permissions;
+  security.accessList.reset();
+  if (error == kNoError) security.accessList = std::move(list);
+  return kNoError;
+}
+
+ErrorNumber SetMode(int descriptor, mode_t mode) {
+  return Done([&] { return fchmod(descriptor, mode); });
+}
+
+ErrorNumber RemoveAccessList(int descriptor) {
+  PosixAccessList list;
+  const ErrorNumber error = ReadRawAttribute(descriptor, kAccessListName, list);
+  if (error == kENOATTR || error == kENOTSUP) return kNoError;
+  if (error) return error;
+  FileStatus status;
+  if (const ErrorNumber failure = Status(descriptor, status)) return failure;
+  // The mode first: without the list, its group bits would give the group all that the mask allows.
+  if (const ErrorNumber failure = SetMode(descriptor, ModeWithoutList(status.permissions, list)))
+    return failure;
+  return RemoveRawAttribute(descriptor, kAccessListName);
+}
+
+// Without the rights to act as an owner or a group that the item should have and does not.
+mode_t ModeForActualOwner(int descriptor, const QkFileSecurity& security, mode_t mode) {
+  if (!(mode & (S_ISUID | S_ISGID))) return mode;
+  FileStatus status;
+  if (Status(descriptor, status) != kNoError) return mode & ~(S_ISUID | S_ISGID);
+  if (security.owner && *security.owner != status.owner) mode &= ~S_ISUID;
+  if (security.group && *security.group != status.group && status.kind != ItemKind::Folder)
+    mode &= ~S_ISGID;
+  return mode;
+}
+
+}  // namespace
+
+ErrorNumber ReadSecurity(const Place& place, QkFileSecurity& security) {
+  return ReadSecurityOf(place, security);
+}
+
+ErrorNumber ReadSecurity(int descriptor, QkFileSecurity& security) {
+  return ReadSecurityOf(descriptor, security);
+}
+
+ErrorNumber ApplySecurity(int descriptor, const QkFileSecurity& security) {
+  ErrorNumber first = kNoError;
+  const auto note = [&](ErrorNumber error) {
+    if (first == kNoError) first = error;
+    return error;
+  };
+  constexpr uid_t kKeep = static_cast<uid_t>(-1);
+  if (security.group) {
+    note(Done([&] { return fchown(descriptor, kKeep, *security.group); }));
+  }
+  if (security.owner) {
+    note(Done([&] { return fchown(descriptor, *security.owner, kKeep); }));
+  }
+
+  std::optional<mode_t> mode = security.mode;
+  if (security.accessList && security.accessList->empty()) {
+    note(RemoveAccessList(descriptor));
+  } else if (security.accessList) {
+    if (note(WriteRawAttribute(descriptor, kAccessListName, *security.accessList)) && mode)
+      mode = ModeWithoutList(*mode, *security.accessList);
+  }
+  // Last, because a change of owner or list also changes the mode.
+  if (mode) note(SetMode(descriptor, ModeForActualOwner(descriptor, security, *mode)));
+  return first;
+}
+
+}  // namespace Files

@@ -1,11 +1,21 @@
-// Owner, group and permissions of an item, each of which may be unset.
+// Owner, group, permissions and access list of an item, each of which may be unset.
+//
+// Where an item has a POSIX access list, the group bits of its mode are the list's mask, not what
+// the group may do. So the two travel together: a copy that took only the mode would give the group
+// rights that it never had.
 #pragma once
 
 #include <sys/types.h>
 
+#include <cstdint>
 #include <optional>
+#include <vector>
 
+#include "platform/ErrorNumbers.h"
 #include "platform/Object.h"
+
+// The list as the disk holds it; nothing but the disk reads its entries.
+using PosixAccessList = std::vector<uint8_t>;
 
 class QkFileSecurity final : public ZvObject {
  public:
@@ -14,7 +24,11 @@ class QkFileSecurity final : public ZvObject {
 
   std::optional<uid_t> owner;
   std::optional<gid_t> group;
-  std::optional<mode_t> mode;  // permission bits only
+  std::optional<mode_t> mode;                 // permission bits only
+  std::optional<PosixAccessList> accessList;  // an empty one removes the item's list
+
+  // Asks for no list; the group keeps what the list gave it.
+  void dropAccessList();
 
   QkTypeID typeID() const override;
   bool isEqual(QkTypeRef other) const override;
@@ -25,3 +39,18 @@ class QkFileSecurity final : public ZvObject {
   QkFileSecurity() = default;
 };
 using QkFileSecurityRef = QkFileSecurity*;
+
+namespace Files {
+
+class Place;
+
+// Reads all four; the access list stays unset when the item has none. Links are not followed.
+ErrorNumber ReadSecurity(const Place& place, QkFileSecurity& security);
+ErrorNumber ReadSecurity(int descriptor, QkFileSecurity& security);
+
+// Gives an open item what is set, as far as it goes, and returns the first error. Ordinary users
+// may not give items away; not every volume has access lists, and the mode is then one without a
+// list. A program that cannot have its owner or group does not run as the one it has.
+ErrorNumber ApplySecurity(int descriptor, const QkFileSecurity& security);
+
+}  // namespace Files

@@ -3,12 +3,14 @@
 #include <fcntl.h>
 #include <linux/openat2.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
 #include <cerrno>
 
 #include "platform/FileCalls.h"
+#include "platform/FileSecurity.h"
 #include "platform/String.h"
 
 namespace Files {
@@ -58,7 +60,8 @@ ErrorNumber OpenWith(const Place& place, int flags, mode_t permissions, Links li
   OpenFile opened(descriptor);
   if (descriptor < kFirstOwnDescriptor) {
     const int moved = fcntl(descriptor, F_DUPFD_CLOEXEC, kFirstOwnDescriptor);
-    if (moved >= 0) opened = OpenFile(moved);
+    if (moved < 0) return LastErrorNumber();
+    opened = OpenFile(moved);
   }
   file = std::move(opened);
   return kNoError;
@@ -85,10 +88,12 @@ bool IsItemName(std::string_view name) {
 // -- Opening
 
 ErrorNumber Open(const Place& place, const OpenHow& how, OpenFile& file) {
+  const bool givesSecurity = how.security && how.creation == Creation::New;
+  const mode_t permissions = givesSecurity ? S_IRUSR | S_IWUSR : how.permissions;
   OpenFile opened;
-  if (const ErrorNumber error =
-          OpenWith(place, MachineFlags(how), how.permissions, how.links, opened))
+  if (const ErrorNumber error = OpenWith(place, MachineFlags(how), permissions, how.links, opened))
     return error;
+  if (givesSecurity) ApplySecurity(opened.descriptor(), *how.security);
   if (how.lock == Lock::Exclusive) {
     if (Repeated([&] { return flock(opened.descriptor(), LOCK_EX | LOCK_NB); }) != 0)
       return LastErrorNumber();

@@ -18,6 +18,7 @@
 #include "platform/ErrorNumbers.h"
 #include "platform/OpenFile.h"
 
+class QkFileSecurity;
 class QkString;
 struct FileStatus;
 
@@ -35,6 +36,7 @@ class Place {
   Place(int folder, const std::string& name);
 
   int folder() const { return fFolder; }
+  bool isInFolder() const { return fFolder != kWorkingFolder; }
   const char* path() const { return fPath; }
 
  private:
@@ -78,6 +80,9 @@ struct OpenHow {
   Links links = Links::RefuseLast;
   Lock lock = Lock::None;
   mode_t permissions = 0600;  // of a new file, before the process's creation mask
+  // What a new file gets instead, before anybody else can open it. What the user may not give, or
+  // the volume not keep, is left out.
+  const QkFileSecurity* security = nullptr;
 };
 
 // The descriptor is never 0, 1 or 2, so that what the host prints cannot end up in a file of ours.

@@ -1,0 +1,20 @@
+#include "platform/HomeDirectory.h"
+
+#include <pwd.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <vector>
+
+TRef<ZvString*> ZvHomeDirectory() {
+  const char* const home = std::getenv("HOME");
+  if (home && home[0] == '/') return ZvString::withFileName(home);
+
+  std::vector<char> buffer(16384);
+  passwd account;
+  passwd* found = nullptr;
+  if (getpwuid_r(getuid(), &account, buffer.data(), buffer.size(), &found) == 0 && found &&
+      found->pw_dir && found->pw_dir[0] == '/')
+    return ZvString::withFileName(found->pw_dir);
+  return "/"_qk;
+}

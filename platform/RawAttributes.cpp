@@ -1,0 +1,98 @@
+#include "platform/RawAttributes.h"
+
+#include <sys/xattr.h>
+
+#include <string_view>
+
+#include "platform/FileCalls.h"
+
+namespace Files {
+namespace {
+
+// Enough for nearly every value and list of names, so that one call does.
+constexpr size_t kFirstSize = 4096;
+
+// Calls with a larger buffer until the result fits: it may grow between asking for its size and
+// reading it.
+template <class Bytes, class Call>
+ErrorNumber ReadAll(Call call, Bytes& result) {
+  Bytes bytes(kFirstSize, 0);
+  while (true) {
+    const ssize_t size = Repeated([&] { return call(bytes.data(), bytes.size()); });
+    if (size >= 0) {
+      bytes.resize(static_cast<size_t>(size));
+      result = std::move(bytes);
+      return kNoError;
+    }
+    if (errno != ERANGE) return LastErrorNumber();
+    const ssize_t needed = Repeated([&] { return call(nullptr, 0); });
+    if (needed < 0) return LastErrorNumber();
+    // The machine also answers ERANGE to a name that is too long.
+    if (static_cast<size_t>(needed) <= bytes.size()) return kERANGE;
+    bytes.resize(static_cast<size_t>(needed));
+  }
+}
+
+ssize_t Get(const AttributeItem& item, const char* name, void* buffer, size_t size) {
+  if (item.descriptor() >= 0) return fgetxattr(item.descriptor(), name, buffer, size);
+  const auto get = item.followsLink() ? getxattr : lgetxattr;
+  return get(item.path(), name, buffer, size);
+}
+
+}  // namespace
+
+AttributeItem::AttributeItem(const Place& place) : fPath(place.path()) {
+  // These calls know no folder descriptors, but the machine offers each as a path.
+  if (!fPath.empty() && place.isInFolder())
+    fPath = "/proc/self/fd/" + std::to_string(place.folder()) + "/" + fPath;
+}
+
+AttributeItem AttributeItem::AtEndOfLink(const Place& place) {
+  AttributeItem item(place);
+  item.fFollowsLink = true;
+  return item;
+}
+
+ErrorNumber ListRawAttributes(const AttributeItem& item, std::vector<std::string>& names) {
+  std::string list;
+  const auto call = [&](char* buffer, size_t size) {
+    if (item.descriptor() >= 0) return flistxattr(item.descriptor(), buffer, size);
+    return (item.followsLink() ? listxattr : llistxattr)(item.path(), buffer, size);
+  };
+  if (const ErrorNumber error = ReadAll(call, list)) return error;
+  names.clear();
+  for (size_t at = 0; at < list.size(); at += names.back().size() + 1)
+    names.emplace_back(list.c_str() + at);
+  return kNoError;
+}
+
+ErrorNumber RawAttributeSize(const AttributeItem& item, const char* name, size_t& size) {
+  const ssize_t found = Repeated([&] { return Get(item, name, nullptr, 0); });
+  if (found < 0) return LastErrorNumber();
+  size = static_cast<size_t>(found);
+  return kNoError;
+}
+
+ErrorNumber ReadRawAttribute(const AttributeItem& item, const char* name,
+                             std::vector<uint8_t>& value) {
+  return ReadAll([&](void* buffer, size_t size) { return Get(item, name, buffer, size); }, value);
+}
+
+ErrorNumber WriteRawAttribute(const AttributeItem& item, const char* name,
+                              std::span<const uint8_t> value) {
+  return Done([&] {
+    if (item.descriptor() >= 0)
+      return fsetxattr(item.descriptor(), name, value.data(), value.size(), 0);
+    const auto set = item.followsLink() ? setxattr : lsetxattr;
+    return set(item.path(), name, value.data(), value.size(), 0);
+  });
+}
+
+ErrorNumber RemoveRawAttribute(const AttributeItem& item, const char* name) {
+  return Done([&] {
+    if (item.descriptor() >= 0) return fremovexattr(item.descriptor(), name);
+    return (item.followsLink() ? removexattr : lremovexattr)(item.path(), name);
+  });
+}
+
+}  // namespace Files
