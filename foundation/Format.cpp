@@ -41,7 +41,7 @@ std::optional<Specifier> ParseFormat(std::string_view format) {
 
   Kind kind = Kind::Value;
   const bool isPlain = found->width != "*" && found->precision.empty() && found->length != "L";
-  if (std::string_view("fFeEgGaA").find(found->conversion) != std::string_view::npos) {
+  if (found->isFloat()) {
     kind = Kind::Float;
   } else if (std::string_view("xXp").find(found->conversion) != std::string_view::npos && isPlain) {
     kind = Kind::Hex;
@@ -92,10 +92,10 @@ std::string Render(const Specifier& specifier, const DiagnosticValue& value) {
     case Kind::Hex:
       if (!number) return "??? (hex)";
       return specifier.print.print(*number, specifier.print.conversion).substr(0, kLongestNumber);
-    case Kind::Escape:
-      return std::string(1, specifier.text[0]);
     case Kind::Extended:
       return RenderExtended(specifier.text, value);
+    case Kind::Escape:
+      break;  // takes no argument
   }
   return {};
 }

@@ -38,10 +38,6 @@ std::string Print(const std::string& specifier, T value) {
   return length < 0 ? std::string() : std::string(text);
 }
 
-std::string Address(uint64_t value) {
-  return "0x" + FormatSpecifier().print(value, 'x');
-}
-
 // The part of a specifier that is safe to hand to printf: everything that asks for no argument.
 std::string Front(const FormatSpecifier& specifier) {
   std::string front = "%";
@@ -84,12 +80,18 @@ std::optional<FormatSpecifier> FormatSpecifier::at(std::string_view text) {
   return found;
 }
 
+bool FormatSpecifier::isFloat() const {
+  return IsOneOf("fFeEgGaA", conversion);
+}
+
 std::string FormatSpecifier::print(uint64_t value, char as) const {
+  // printf wants a real pointer here, and has a word of its own for 0.
+  if (as == 'p') return "0x" + Print("%llx", static_cast<unsigned long long>(value));
   return Print(Front(*this) + "ll" + as, static_cast<unsigned long long>(value));
 }
 
 std::string FormatSpecifier::print(double value) const {
-  return Print(Front(*this) + (IsOneOf("fFeEgGaA", conversion) ? conversion : 'g'), value);
+  return Print(Front(*this) + (isFloat() ? conversion : 'g'), value);
 }
 
 // Renders arguments. A class, so that only it sees into them.
@@ -104,7 +106,7 @@ class Formatter {
       case Kind::Double:
         return specifier.print(argument.fDouble);
       case Kind::Address:
-        return Address(argument.fInteger);
+        return specifier.print(argument.fInteger, 'p');
       case Kind::Text:
         return std::string(argument.fText);
       case Kind::Object:
@@ -124,32 +126,18 @@ class Formatter {
   static std::string RenderInteger(const FormatSpecifier& specifier,
                                    const FormatArgument& argument) {
     const bool isSigned = argument.fKind == FormatArgument::Kind::Signed;
-    switch (const char conversion = specifier.conversion) {
-      case 'x':
-      case 'X':
-      case 'o':
-      case 'p': {
-        // A negative number was widened: show no more digits than its type has.
-        const int unused = 64 - 8 * argument.fSize;
-        const uint64_t value = argument.fInteger << unused >> unused;
-        return conversion == 'p' ? Address(value) : specifier.print(value, conversion);
-      }
-      case 'c':
-        return std::string(1, static_cast<char>(argument.fInteger));
-      case 'f':
-      case 'F':
-      case 'e':
-      case 'E':
-      case 'g':
-      case 'G':
-      case 'a':
-      case 'A':
-        return specifier.print(isSigned
-                                   ? static_cast<double>(static_cast<int64_t>(argument.fInteger))
-                                   : static_cast<double>(argument.fInteger));
-      default:
-        return specifier.print(argument.fInteger, isSigned ? 'd' : 'u');
+    const uint64_t value = argument.fInteger;
+    if (specifier.isFloat()) {
+      return specifier.print(isSigned ? static_cast<double>(static_cast<int64_t>(value))
+                                      : static_cast<double>(value));
     }
+    if (IsOneOf("xXop", specifier.conversion)) {
+      // A negative number was widened: show no more digits than its type has.
+      const int unused = 64 - 8 * argument.fSize;
+      return specifier.print(value << unused >> unused, specifier.conversion);
+    }
+    if (specifier.conversion == 'c') return std::string(1, static_cast<char>(value));
+    return specifier.print(value, isSigned ? 'd' : 'u');
   }
 };
 

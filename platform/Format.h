@@ -3,7 +3,8 @@
 // A format is text with the specifiers of the unified log: those of printf, "%@" for an object, and
 // "%{public}" or "%{private}" before the rest. The argument decides what is printed and the
 // specifier only how, so that no format, wherever it came from, can read what was never passed.
-// A specifier without an argument stays as it is; arguments without a specifier are left out.
+// Width and precision are for numbers. A specifier without an argument stays as it is; arguments
+// without a specifier are left out.
 #pragma once
 
 #include <concepts>
@@ -80,6 +81,7 @@ struct FormatSpecifier {
   size_t size = 0;  // of the whole specifier in the text
 
   static std::optional<FormatSpecifier> at(std::string_view text);
+  bool isFloat() const;
 
   // A number as printf shows it, by the specifier's flag, width and precision. A "*" counts as
   // absent, since no argument gives it. An integer is shown in full, whatever the length says.

@@ -21,7 +21,7 @@ TEST(Format, NumbersFollowTheirSpecifier) {
   EXPECT_EQ(FormatText("%d %u %lld", {uint64_t{1} << 63, -5, int64_t{-1}}),
             "9223372036854775808 -5 -1");
   EXPECT_EQ(FormatText("%.2f %5.1f %f %d", {2.345, 1, 1e300, 0.5}).substr(0, 12), "2.35   1.0 1");
-  EXPECT_EQ(FormatText("%c%s", {'x', true}), "x1");
+  EXPECT_EQ(FormatText("%c%s %p", {'x', true, static_cast<void*>(nullptr)}), "x1 0x0");
 }
 
 TEST(Format, ReadsNothingThatWasNotPassed) {
