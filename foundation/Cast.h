@@ -4,12 +4,14 @@
 // A plain pointer gives a plain pointer, valid as long as its object; a holder gives a holder.
 #pragma once
 
-#include "platform/Object.h"
+#include "platform/Class.h"
 
 class QkArray;
 class QkDictionary;
 class QkString;
 class QkURL;
+class YBExtensionCollection;
+class YqCollaborationHighlight;
 class ZvArray;
 class ZvDictionary;
 class ZvString;
@@ -30,20 +32,35 @@ T static_qk_cast(const void* object) {
   return object == kQkNull ? nullptr : static_cast<T>(const_cast<void*>(object));
 }
 
-// The object when it is of class T or of a subclass, else null.
-template <class T>
-T* obix_cast(const void* object) {
-  return dynamic_cast<T*>(const_cast<ZvObject*>(static_cast<QkTypeRef>(object)));
-}
-template <class T, class U, class P>
-TRef<T*> obix_cast(const TRef<U, P>& object) {
-  return obix_cast<T>(object.get());
-}
-
 // The object as T without a test; null for the null object.
 template <class T>
 T* static_obix_cast(const void* object) {
   return static_qk_cast<T*>(object);
+}
+
+// The classes of services that may be missing. They are looked up by name.
+template <class T>
+inline constexpr const char* kNameOfLoadedClass = nullptr;
+template <>
+inline constexpr const char* kNameOfLoadedClass<YBExtensionCollection> = "YBExtensionCollection";
+template <>
+inline constexpr const char* kNameOfLoadedClass<YqCollaborationHighlight> =
+    "YqCollaborationHighlight";
+
+// The object when it is of class T or of a subclass, else null.
+template <class T>
+T* obix_cast(const void* object) {
+  auto* const root = const_cast<ZvObject*>(static_cast<QkTypeRef>(object));
+  if constexpr (kNameOfLoadedClass<T> != nullptr) {
+    const ZvClass* const loaded = ZvClassFromString(kNameOfLoadedClass<T>);
+    return loaded && loaded->isKindOf(root) ? static_obix_cast<T>(root) : nullptr;
+  } else {
+    return dynamic_cast<T*>(root);
+  }
+}
+template <class T, class U, class P>
+TRef<T*> obix_cast(const TRef<U, P>& object) {
+  return obix_cast<T>(object.get());
 }
 
 // The framework name of a core class; the other classes have one name only.

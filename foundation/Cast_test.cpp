@@ -33,6 +33,12 @@ TEST(Cast, FrameworkCastTakesSubclasses) {
   EXPECT_EQ(obix_cast<ZvString>(nullptr), nullptr);
 }
 
+TEST(Cast, ObjectsOfMissingServicesAreNone) {
+  EXPECT_EQ(obix_cast<YBExtensionCollection>("text"_qk), nullptr);
+  ASSERT_NE(ZvClassFromString("ZvString"), nullptr);
+  EXPECT_TRUE(ZvClassFromString("ZvString")->isKindOf("text"_qk));
+}
+
 TEST(Cast, HolderOfACastObjectKeepsIt) {
   const auto make = [] { return TRef<QkStringRef>(ZvString::withUTF8("only held here")); };
   const TRef<ZvString*> framework = as_zv(make());

@@ -3,7 +3,7 @@
 // A live object's counter is positive. Zero says that the object is being destroyed, a negative
 // value that the memory is no object. Retain and release refuse both, so that no object comes back
 // from the dead or is freed twice. Any thread may call them; the one whose Release returns true is
-// the only one to destroy the object.
+// the only one to destroy the object. Misuse is logged, with the calls that led to it.
 #pragma once
 
 #include <atomic>
@@ -19,6 +19,9 @@ class TRefCount {
   // Drops one reference; true when it was the last and the caller must destroy the object.
   template <class T>
   static bool Release(std::atomic<T>& count);
+
+ private:
+  static void LogMisuse(const char* operation, const char* problem, long count);
 };
 
 // -- Implementation
@@ -29,8 +32,11 @@ bool TRefCount::Retain(std::atomic<T>& count) {
   T value = count.load();
   while (value > 0) {
     const T next = static_cast<T>(static_cast<Bits>(value) + Bits{1});
-    if (count.compare_exchange_weak(value, next)) return true;
+    if (!count.compare_exchange_weak(value, next)) continue;
+    if (sizeof(T) == sizeof(short) && next < 0) LogMisuse("Retain", "overflowed", next);
+    return true;
   }
+  if (value < 0) LogMisuse("Retain", "on bad object.", value);
   return false;
 }
 
@@ -40,5 +46,6 @@ bool TRefCount::Release(std::atomic<T>& count) {
   while (value > 0) {
     if (count.compare_exchange_weak(value, static_cast<T>(value - 1))) return value == 1;
   }
+  LogMisuse("Release", "overrelease", value);
   return false;
 }

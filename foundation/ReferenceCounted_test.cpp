@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/RefCount.h"
+#include "platform/Log.h"
 
 namespace {
 
@@ -54,6 +55,28 @@ TEST(RefCount, ShortCountThatOverflowsNeverFreesItsObject) {
   EXPECT_EQ(count, -32768);
   EXPECT_FALSE(TRefCount::Retain(count));
   EXPECT_FALSE(TRefCount::Release(count));
+}
+
+TEST(RefCount, LogsMisuse) {
+  struct Recorder final : LogSink {
+    bool takes(QkLogLevel) const override { return true; }
+    void write(const LogLine& line) override { text += line.text; }
+    std::string text;
+  };
+  const auto recorder = std::make_shared<Recorder>();
+  SetLogSink(recorder);
+  std::atomic<short> count = 0;
+  TRefCount::Retain(count);
+  EXPECT_EQ(recorder->text, "");
+  TRefCount::Release(count);
+  count = 32767;
+  TRefCount::Retain(count);
+  TRefCount::Retain(count);
+  EXPECT_EQ(recorder->text,
+            "Release overrelease -- refCount: 0\n"
+            "Retain overflowed -- refCount: -32768\n"
+            "Retain on bad object. -- refCount: -32768\n");
+  SetLogSink(nullptr);
 }
 
 TEST(ReferenceCounted, BoxKeepsItsObject) {

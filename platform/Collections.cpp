@@ -22,7 +22,9 @@ bool QkArray::containsObject(QkTypeRef object) const {
   return std::any_of(begin(), end(), [&](const auto& held) { return QkEqual(held.get(), object); });
 }
 
-QkTypeID QkArray::typeID() const { return kTypeID; }
+QkTypeID QkArray::typeID() const {
+  return kTypeID;
+}
 
 bool QkArray::isEqual(QkTypeRef other) const {
   if (this == other) return true;
@@ -31,9 +33,15 @@ bool QkArray::isEqual(QkTypeRef other) const {
   return std::equal(begin(), end(), array.begin(), array.end(), ObjectEqual());
 }
 
-size_t QkArray::hash() const { return count(); }
-std::string QkArray::description() const { return Describe(fObjects, '(', ')'); }
-TRef<ZvObject*> QkArray::copy() const { return const_cast<QkArray*>(this); }
+size_t QkArray::hash() const {
+  return count();
+}
+std::string QkArray::description() const {
+  return Describe(fObjects, '(', ')');
+}
+TRef<ZvObject*> QkArray::copy() const {
+  return const_cast<QkArray*>(this);
+}
 
 TRef<ZvObject*> QkArray::mutableCopy() const {
   TRef<ZvMutableArray*> array = ZvMutableArray::withCapacity(count());
@@ -71,7 +79,9 @@ void ZvMutableArray::removeAllObjects() {
   fObjects.clear();
   ++fMutations;
 }
-TRef<ZvObject*> ZvMutableArray::copy() const { return ZvArray::with(fObjects); }
+TRef<ZvObject*> ZvMutableArray::copy() const {
+  return ZvArray::with(fObjects);
+}
 
 // -- Dictionaries
 
@@ -80,7 +90,9 @@ ZvObject* QkDictionary::objectForKey(QkTypeRef key) const {
   return found == fEntries.end() ? nullptr : found->second.get();
 }
 
-QkTypeID QkDictionary::typeID() const { return kTypeID; }
+QkTypeID QkDictionary::typeID() const {
+  return kTypeID;
+}
 
 bool QkDictionary::isEqual(QkTypeRef other) const {
   if (this == other) return true;
@@ -91,7 +103,9 @@ bool QkDictionary::isEqual(QkTypeRef other) const {
          });
 }
 
-size_t QkDictionary::hash() const { return count(); }
+size_t QkDictionary::hash() const {
+  return count();
+}
 
 std::string QkDictionary::description() const {
   std::string text = "{";
@@ -101,7 +115,9 @@ std::string QkDictionary::description() const {
   return text + " }";
 }
 
-TRef<ZvObject*> QkDictionary::copy() const { return const_cast<QkDictionary*>(this); }
+TRef<ZvObject*> QkDictionary::copy() const {
+  return const_cast<QkDictionary*>(this);
+}
 
 TRef<ZvObject*> QkDictionary::mutableCopy() const {
   TRef<ZvMutableDictionary*> dictionary = ZvMutableDictionary::withCapacity(count());
@@ -133,24 +149,27 @@ void ZvMutableDictionary::setObject(ZvObject* object, QkTypeRef key) {
   TRef<ZvObject*> fixed = key->copy();
   if (!fixed) fixed = const_cast<ZvObject*>(key);
   fEntries.insert_or_assign(std::move(fixed), object);
-  ++fMutations;
 }
 void ZvMutableDictionary::removeObjectForKey(QkTypeRef key) {
   const auto found = fEntries.find(key);
   if (found == fEntries.end()) return;
   fEntries.erase(found);
-  ++fMutations;
 }
 void ZvMutableDictionary::removeAllObjects() {
   fEntries.clear();
-  ++fMutations;
 }
-TRef<ZvObject*> ZvMutableDictionary::copy() const { return ZvDictionary::with(fEntries); }
+TRef<ZvObject*> ZvMutableDictionary::copy() const {
+  return ZvDictionary::with(fEntries);
+}
 
 // -- Sets
 
-bool QkSet::containsObject(QkTypeRef object) const { return fObjects.find(object) != end(); }
-QkTypeID QkSet::typeID() const { return kTypeID; }
+bool QkSet::containsObject(QkTypeRef object) const {
+  return fObjects.find(object) != end();
+}
+QkTypeID QkSet::typeID() const {
+  return kTypeID;
+}
 
 bool QkSet::isEqual(QkTypeRef other) const {
   if (this == other) return true;
@@ -161,9 +180,15 @@ bool QkSet::isEqual(QkTypeRef other) const {
          });
 }
 
-size_t QkSet::hash() const { return count(); }
-std::string QkSet::description() const { return Describe(fObjects, '{', '}'); }
-TRef<ZvObject*> QkSet::copy() const { return const_cast<QkSet*>(this); }
+size_t QkSet::hash() const {
+  return count();
+}
+std::string QkSet::description() const {
+  return Describe(fObjects, '{', '}');
+}
+TRef<ZvObject*> QkSet::copy() const {
+  return const_cast<QkSet*>(this);
+}
 
 TRef<ZvObject*> QkSet::mutableCopy() const {
   TRef<ZvMutableSet*> set = ZvMutableSet::withCapacity(count());
@@ -171,7 +196,9 @@ TRef<ZvObject*> QkSet::mutableCopy() const {
   return set;
 }
 
-TRef<ZvSet*> ZvSet::with(Set objects) { return TAutoRef<ZvSet*>(new ZvSet(std::move(objects))); }
+TRef<ZvSet*> ZvSet::with(Set objects) {
+  return TAutoRef<ZvSet*>(new ZvSet(std::move(objects)));
+}
 
 TRef<ZvMutableSet*> ZvMutableSet::withCapacity(size_t capacity) {
   Set objects;
@@ -181,12 +208,12 @@ TRef<ZvMutableSet*> ZvMutableSet::withCapacity(size_t capacity) {
 
 void ZvMutableSet::addObject(ZvObject* object) {
   fObjects.emplace(object);
-  ++fMutations;
 }
 void ZvMutableSet::removeObject(QkTypeRef object) {
   const auto found = fObjects.find(object);
   if (found == fObjects.end()) return;
   fObjects.erase(found);
-  ++fMutations;
 }
-TRef<ZvObject*> ZvMutableSet::copy() const { return ZvSet::with(fObjects); }
+TRef<ZvObject*> ZvMutableSet::copy() const {
+  return ZvSet::with(fObjects);
+}

@@ -4,8 +4,8 @@
 // contents are. `copy` of an immutable collection is the collection itself; a copy of a mutable one
 // does not show later changes.
 //
-// begin() and end() serve range-for. Changing a collection while it is walked is the caller's
-// fault; `mutations` counts the changes, and the iterators of the foundation raise on one.
+// begin() and end() serve range-for, during which the collection must not change. The iterators of
+// the foundation hold an array and find out when it was changed.
 #pragma once
 
 #include <initializer_list>
@@ -25,7 +25,7 @@ class QkArray : public ZvObject {
   bool containsObject(QkTypeRef object) const;
   auto begin() const { return fObjects.begin(); }
   auto end() const { return fObjects.end(); }
-  const unsigned long& mutations() const { return fMutations; }
+  unsigned long mutations() const { return fMutations; }  // how often it was changed
 
   QkTypeID typeID() const override;
   bool isEqual(QkTypeRef other) const override;
@@ -73,7 +73,6 @@ class QkDictionary : public ZvObject {
   ZvObject* objectForKey(QkTypeRef key) const;  // null when absent
   auto begin() const { return fEntries.begin(); }
   auto end() const { return fEntries.end(); }
-  const unsigned long& mutations() const { return fMutations; }
 
   QkTypeID typeID() const override;
   bool isEqual(QkTypeRef other) const override;
@@ -85,7 +84,6 @@ class QkDictionary : public ZvObject {
  protected:
   explicit QkDictionary(Map entries) : fEntries(std::move(entries)) {}
   Map fEntries;
-  unsigned long fMutations = 0;
 };
 using QkDictionaryRef = const QkDictionary*;
 
@@ -122,7 +120,6 @@ class QkSet : public ZvObject {
   bool containsObject(QkTypeRef object) const;
   auto begin() const { return fObjects.begin(); }
   auto end() const { return fObjects.end(); }
-  const unsigned long& mutations() const { return fMutations; }
 
   QkTypeID typeID() const override;
   bool isEqual(QkTypeRef other) const override;
@@ -134,7 +131,6 @@ class QkSet : public ZvObject {
  protected:
   explicit QkSet(Set objects) : fObjects(std::move(objects)) {}
   Set fObjects;
-  unsigned long fMutations = 0;
 };
 using QkSetRef = const QkSet*;
 

@@ -8,10 +8,17 @@ namespace {
 
 constinit EndlessObject<ZvNull> gNull;
 
+// Set once the thread has no autorelease stack any more. What the last destructors autorelease then
+// stays.
+constinit thread_local bool tThreadEnded = false;
+
 // Objects waiting for the end of a scope. The thread's own end is the outermost scope.
 class AutoreleaseStack {
  public:
-  ~AutoreleaseStack() { ReleaseFrom(0); }
+  ~AutoreleaseStack() {
+    ReleaseFrom(0);
+    tThreadEnded = true;
+  }
 
   void Push(const ZvObject* owned) { fObjects.push_back(owned); }
   size_t Size() const { return fObjects.size(); }
@@ -46,31 +53,59 @@ void QkRelease(const void* pointer) {
   if (!pointer) return;
   const auto* object = static_cast<const ZvObject*>(pointer);
   if (object->fCount.load(std::memory_order_relaxed) >= ZvObject::kEndless) return;
-  const int64_t before = object->fCount.fetch_sub(ZvObject::kOneReference, std::memory_order_acq_rel);
+  const int64_t before =
+      object->fCount.fetch_sub(ZvObject::kOneReference, std::memory_order_acq_rel);
   if (before >= 2 * ZvObject::kOneReference) return;
-  if (before & ZvObject::kHasSide) ObjectSide::ForgetObject(object);
+  // What the destructor calls may hold the object for a moment: that must not free it again.
+  object->fCount.store(ZvObject::kGoing | (before & ZvObject::kHasSide), std::memory_order_relaxed);
   delete object;
 }
 
-QkTypeID ZvObject::typeID() const { return QkTypeID::Object; }
-bool ZvObject::isEqual(QkTypeRef other) const { return this == other; }
-size_t ZvObject::hash() const { return reinterpret_cast<uintptr_t>(this) >> 4; }
-std::string ZvObject::description() const { return "<object>"; }
-TRef<ZvObject*> ZvObject::copy() const { return nullptr; }
-TRef<ZvObject*> ZvObject::mutableCopy() const { return nullptr; }
-TRef<ZvObject*> ZvObject::valueForKey(std::string_view) const { return nullptr; }
+QkTypeID ZvObject::typeID() const {
+  return QkTypeID::Object;
+}
+bool ZvObject::isEqual(QkTypeRef other) const {
+  return this == other;
+}
+size_t ZvObject::hash() const {
+  return reinterpret_cast<uintptr_t>(this) >> 4;
+}
+std::string ZvObject::description() const {
+  return "<object>";
+}
+TRef<ZvObject*> ZvObject::copy() const {
+  return nullptr;
+}
+TRef<ZvObject*> ZvObject::mutableCopy() const {
+  return nullptr;
+}
+TRef<ZvObject*> ZvObject::valueForKey(std::string_view) const {
+  return nullptr;
+}
 
 ZvObject::~ZvObject() {
   if (fCount.load(std::memory_order_relaxed) & kHasSide) ObjectSide::Remove(this);
 }
 
-StAutoreleaseScope::StAutoreleaseScope() : fStart(tAutoreleased.Size()) {}
-StAutoreleaseScope::~StAutoreleaseScope() { tAutoreleased.ReleaseFrom(fStart); }
+StAutoreleaseScope::StAutoreleaseScope() : fStart(tThreadEnded ? 0 : tAutoreleased.Size()) {}
+StAutoreleaseScope::~StAutoreleaseScope() {
+  if (!tThreadEnded) tAutoreleased.ReleaseFrom(fStart);
+}
 
-void detail::Autorelease(const ZvObject* owned) { tAutoreleased.Push(owned); }
+void detail::Autorelease(const ZvObject* owned) {
+  if (!tThreadEnded) tAutoreleased.Push(owned);
+}
 
-bool QkEqual(QkTypeRef a, QkTypeRef b) { return a == b || (a && b && a->isEqual(b)); }
+bool QkEqual(QkTypeRef a, QkTypeRef b) {
+  return a == b || (a && b && a->isEqual(b));
+}
 
-QkTypeID ZvNull::typeID() const { return kTypeID; }
-std::string ZvNull::description() const { return "<null>"; }
-TRef<ZvObject*> ZvNull::copy() const { return kQkNull; }
+QkTypeID ZvNull::typeID() const {
+  return kTypeID;
+}
+std::string ZvNull::description() const {
+  return "<null>";
+}
+TRef<ZvObject*> ZvNull::copy() const {
+  return kQkNull;
+}

@@ -79,6 +79,7 @@ class ZvObject {
   static constexpr int64_t kHasSide = 1;
   static constexpr int64_t kOneReference = 2;
   static constexpr int64_t kEndless = int64_t{1} << 62;
+  static constexpr int64_t kGoing = kEndless + kEndless / 2;  // its destructor runs
 
   mutable std::atomic<int64_t> fCount;
 };
@@ -126,11 +127,17 @@ struct ObjectEqual {
   using is_transparent = void;
   bool operator()(QkTypeRef a, QkTypeRef b) const { return QkEqual(a, b); }
   template <class T>
-  bool operator()(const TRef<T>& a, QkTypeRef b) const { return QkEqual(a.get(), b); }
+  bool operator()(const TRef<T>& a, QkTypeRef b) const {
+    return QkEqual(a.get(), b);
+  }
   template <class T>
-  bool operator()(QkTypeRef a, const TRef<T>& b) const { return QkEqual(a, b.get()); }
+  bool operator()(QkTypeRef a, const TRef<T>& b) const {
+    return QkEqual(a, b.get());
+  }
   template <class T, class U>
-  bool operator()(const TRef<T>& a, const TRef<U>& b) const { return QkEqual(a.get(), b.get()); }
+  bool operator()(const TRef<T>& a, const TRef<U>& b) const {
+    return QkEqual(a.get(), b.get());
+  }
 };
 
 // The object that stands for "nothing" where a collection needs an object.

@@ -40,11 +40,12 @@ std::shared_ptr<ObjectSide> ObjectSide::Find(const ZvObject* object) {
 }
 
 TRef<ZvObject*> ObjectSide::Object() {
-  // While the lock is held, the memory stays: ForgetObject takes it before the object goes.
+  // While the lock is held, the memory stays: Remove takes it before the object goes.
   std::lock_guard guard(fObjectLock);
   if (!fObject) return nullptr;
   int64_t count = fObject->fCount.load(std::memory_order_relaxed);
   while (count >= ZvObject::kOneReference) {
+    if (count >= ZvObject::kGoing) return nullptr;
     if (count >= ZvObject::kEndless ||
         fObject->fCount.compare_exchange_weak(count, count + ZvObject::kOneReference))
       return TAutoRef<ZvObject*>(const_cast<ZvObject*>(fObject));
@@ -52,19 +53,21 @@ TRef<ZvObject*> ObjectSide::Object() {
   return nullptr;
 }
 
-void ObjectSide::ForgetObject(const ZvObject* object) {
-  if (const std::shared_ptr<ObjectSide> side = Find(object)) {
+void ObjectSide::Remove(const ZvObject* object) {
+  std::shared_ptr<ObjectSide> side;
+  {
+    Table& table = TableOf(object);
+    std::lock_guard guard(table.lock);
+    const auto found = table.sides.find(object);
+    side = std::move(found->second);
+    table.sides.erase(found);
+  }
+  {
     std::lock_guard guard(side->fObjectLock);
     side->fObject = nullptr;
   }
-}
-
-void ObjectSide::Remove(const ZvObject* object) {
-  std::shared_ptr<ObjectSide> side;  // goes after the lock is released
-  Table& table = TableOf(object);
-  std::lock_guard guard(table.lock);
-  const auto found = table.sides.find(object);
-  if (found == table.sides.end()) return;
-  side = std::move(found->second);
-  table.sides.erase(found);
+  // An observer may hold a weak reference of the object, and with it the side.
+  std::vector<Observation> observations;
+  std::lock_guard guard(side->fObservationLock);
+  observations.swap(side->fObservations);
 }

@@ -4,10 +4,19 @@
 
 #include <memory>
 #include <mutex>
+#include <vector>
 
 #include "platform/Object.h"
 
-class ObserverList;
+class QkString;
+class ZvObserver;
+
+// Somebody who watches a property. The calls are those of Observing.h.
+struct Observation {
+  TRef<const QkString*> key;
+  TRef<ZvObserver*> observer;
+  unsigned long options = 0;
+};
 
 class ObjectSide {
  public:
@@ -20,14 +29,14 @@ class ObjectSide {
   TRef<ZvObject*> Object();
 
   std::recursive_mutex fLock;
-  std::shared_ptr<ObserverList> fObservers;  // guarded by the lock of Observing.cpp
+
+  std::mutex fObservationLock;
+  std::vector<Observation> fObservations;  // guarded by fObservationLock
 
  private:
   friend class ZvObject;
-  friend void QkRelease(const void*);
 
-  static void ForgetObject(const ZvObject* object);  // the last reference is gone
-  static void Remove(const ZvObject* object);        // the memory is about to go
+  static void Remove(const ZvObject* object);  // the object's memory is about to go
 
   std::mutex fObjectLock;
   const ZvObject* fObject = nullptr;  // guarded by fObjectLock
@@ -53,7 +62,8 @@ class TWeakRef {
 // Holds an object's own lock, which one thread may take again. The object must outlive it.
 class StObjectLock {
  public:
-  explicit StObjectLock(const ZvObject* object) : fSide(ObjectSide::Of(object)), fGuard(fSide->fLock) {}
+  explicit StObjectLock(const ZvObject* object)
+      : fSide(ObjectSide::Of(object)), fGuard(fSide->fLock) {}
 
  private:
   std::shared_ptr<ObjectSide> fSide;

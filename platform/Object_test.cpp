@@ -56,6 +56,28 @@ TEST(Object, WeakReferenceIsNullOnceTheObjectIsGone) {
   EXPECT_EQ(weak.get(), nullptr);
 }
 
+// Holds itself once more while it goes, and leaves a weak reference behind.
+class Careless final : public Witness {
+ public:
+  Careless(int& gone, TWeakRef<ZvObject*>& left) : Witness(gone), fLeft(left) {}
+  ~Careless() override {
+    const TRef<ZvObject*> self(this);
+    fLeft = TWeakRef<ZvObject*>(this);
+    EXPECT_EQ(fLeft.get(), nullptr);
+  }
+
+ private:
+  TWeakRef<ZvObject*>& fLeft;
+};
+
+TEST(Object, DestructorMayHoldTheObjectForAMoment) {
+  int gone = 0;
+  TWeakRef<ZvObject*> left;
+  TRef<Careless*>{TAutoRef(new Careless(gone, left))};
+  EXPECT_EQ(gone, 1);
+  EXPECT_EQ(left.get(), nullptr);
+}
+
 TEST(Object, WeakReferenceMayBeReadWhileTheObjectGoes) {
   for (int round = 0; round < 200; ++round) {
     int gone = 0;

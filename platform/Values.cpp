@@ -1,8 +1,8 @@
 #include "platform/Values.h"
 
-#include <cmath>
 #include <charconv>
 #include <chrono>
+#include <cmath>
 #include <cstdio>
 #include <cstring>
 #include <limits>
@@ -19,8 +19,7 @@ constinit EndlessObject<QkBoolean> gFalse{false};
 constexpr double kAbsoluteTimeEpoch = 978307200;
 
 size_t HashBytes(std::span<const uint8_t> bytes) {
-  return std::hash<std::string_view>()(
-      {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
 }  // namespace
@@ -42,7 +41,9 @@ double QkNumber::doubleValue() const {
   return isDouble() ? fDouble : static_cast<double>(fInteger);
 }
 
-QkTypeID QkNumber::typeID() const { return kTypeID; }
+QkTypeID QkNumber::typeID() const {
+  return kTypeID;
+}
 
 bool QkNumber::isEqual(QkTypeRef other) const {
   if (this == other) return true;
@@ -53,7 +54,8 @@ bool QkNumber::isEqual(QkTypeRef other) const {
 size_t QkNumber::hash() const {
   // Numbers of different types may be equal.
   const int64_t integer = int64Value();
-  if (!isDouble() || static_cast<double>(integer) == fDouble) return std::hash<int64_t>()(integer);
+  if (!isDouble() || static_cast<double>(integer) == fDouble || std::isnan(fDouble))
+    return std::hash<int64_t>()(integer);
   return std::hash<double>()(fDouble);
 }
 
@@ -64,7 +66,9 @@ std::string QkNumber::description() const {
   return std::string(text, end);
 }
 
-TRef<ZvObject*> QkNumber::copy() const { return const_cast<QkNumber*>(this); }
+TRef<ZvObject*> QkNumber::copy() const {
+  return const_cast<QkNumber*>(this);
+}
 
 namespace {
 class Number final : public ZvNumber {
@@ -83,10 +87,14 @@ TRef<ZvNumber*> ZvNumber::with(int32_t value) {
 TRef<ZvNumber*> ZvNumber::with(int64_t value) {
   return TAutoRef<ZvNumber*>(new Number(QkNumberType::SInt64, value));
 }
-TRef<ZvNumber*> ZvNumber::with(double value) { return TAutoRef<ZvNumber*>(new Number(value)); }
+TRef<ZvNumber*> ZvNumber::with(double value) {
+  return TAutoRef<ZvNumber*>(new Number(value));
+}
 
 int QkNumberCompare(QkNumberRef a, QkNumberRef b) {
   const auto compare = [](auto x, auto y) { return x < y ? -1 : x > y ? 1 : 0; };
+  const bool aIsNumber = !std::isnan(a->doubleValue()), bIsNumber = !std::isnan(b->doubleValue());
+  if (!aIsNumber || !bIsNumber) return compare(aIsNumber, bIsNumber);  // "no number" comes first
   if (!a->isDouble() && !b->isDouble()) return compare(a->int64Value(), b->int64Value());
   if (a->isDouble() && b->isDouble()) return compare(a->doubleValue(), b->doubleValue());
   // A 64-bit integer does not always fit a double: compare the whole parts as integers.
@@ -99,22 +107,32 @@ int QkNumberCompare(QkNumberRef a, QkNumberRef b) {
   return order != 0 ? order : compare(value, whole);
 }
 
-QkTypeID QkBoolean::typeID() const { return kTypeID; }
-std::string QkBoolean::description() const { return boolValue() ? "true" : "false"; }
+QkTypeID QkBoolean::typeID() const {
+  return kTypeID;
+}
+std::string QkBoolean::description() const {
+  return boolValue() ? "true" : "false";
+}
 
 // -- Dates
 
-QkTypeID QkDate::typeID() const { return kTypeID; }
-
-bool QkDate::isEqual(QkTypeRef other) const {
-  return this == other || (other && other->typeID() == kTypeID &&
-                           static_cast<QkDateRef>(other)->fTime == fTime);
+QkTypeID QkDate::typeID() const {
+  return kTypeID;
 }
 
-size_t QkDate::hash() const { return std::hash<double>()(fTime); }
+bool QkDate::isEqual(QkTypeRef other) const {
+  return this == other ||
+         (other && other->typeID() == kTypeID && static_cast<QkDateRef>(other)->fTime == fTime);
+}
+
+size_t QkDate::hash() const {
+  return std::hash<double>()(fTime);
+}
 
 std::string QkDate::description() const {
-  const auto seconds = static_cast<time_t>(std::floor(fTime + kAbsoluteTimeEpoch));
+  const double since1970 = std::floor(fTime + kAbsoluteTimeEpoch);
+  if (!(std::abs(since1970) < 0x1p63)) return "<date>";
+  const auto seconds = static_cast<time_t>(since1970);
   tm parts;
   if (!gmtime_r(&seconds, &parts)) return "<date>";
   char text[64];
@@ -122,9 +140,13 @@ std::string QkDate::description() const {
   return text;
 }
 
-TRef<ZvObject*> QkDate::copy() const { return const_cast<QkDate*>(this); }
+TRef<ZvObject*> QkDate::copy() const {
+  return const_cast<QkDate*>(this);
+}
 
-TRef<ZvDate*> ZvDate::with(QkAbsoluteTime time) { return TAutoRef<ZvDate*>(new ZvDate(time)); }
+TRef<ZvDate*> ZvDate::with(QkAbsoluteTime time) {
+  return TAutoRef<ZvDate*>(new ZvDate(time));
+}
 
 QkAbsoluteTime QkAbsoluteTimeGetCurrent() {
   const std::chrono::duration<double> now = std::chrono::system_clock::now().time_since_epoch();
@@ -133,17 +155,27 @@ QkAbsoluteTime QkAbsoluteTimeGetCurrent() {
 
 // -- Bytes
 
-QkTypeID QkData::typeID() const { return kTypeID; }
-
-bool QkData::isEqual(QkTypeRef other) const {
-  return this == other || (other && other->typeID() == kTypeID &&
-                           static_cast<QkDataRef>(other)->fBytes == fBytes);
+QkTypeID QkData::typeID() const {
+  return kTypeID;
 }
 
-size_t QkData::hash() const { return HashBytes(fBytes); }
-std::string QkData::description() const { return "<" + std::to_string(length()) + " bytes>"; }
-TRef<ZvObject*> QkData::copy() const { return const_cast<QkData*>(this); }
-TRef<ZvObject*> QkData::mutableCopy() const { return ZvMutableData::with(fBytes); }
+bool QkData::isEqual(QkTypeRef other) const {
+  return this == other ||
+         (other && other->typeID() == kTypeID && static_cast<QkDataRef>(other)->fBytes == fBytes);
+}
+
+size_t QkData::hash() const {
+  return HashBytes(fBytes);
+}
+std::string QkData::description() const {
+  return "<" + std::to_string(length()) + " bytes>";
+}
+TRef<ZvObject*> QkData::copy() const {
+  return const_cast<QkData*>(this);
+}
+TRef<ZvObject*> QkData::mutableCopy() const {
+  return ZvMutableData::with(fBytes);
+}
 
 TRef<ZvData*> ZvData::with(std::span<const uint8_t> bytes) {
   return with(std::vector<uint8_t>(bytes.begin(), bytes.end()));
@@ -156,7 +188,9 @@ TRef<ZvMutableData*> ZvMutableData::with(std::span<const uint8_t> bytes) {
   return TAutoRef<ZvMutableData*>(
       new ZvMutableData(std::vector<uint8_t>(bytes.begin(), bytes.end())));
 }
-TRef<ZvObject*> ZvMutableData::copy() const { return ZvData::with(bytes()); }
+TRef<ZvObject*> ZvMutableData::copy() const {
+  return ZvData::with(bytes());
+}
 
 // -- Identifiers
 
@@ -172,7 +206,9 @@ TRef<QkUUID*> QkUUID::random() {
   return with(bytes);
 }
 
-TRef<QkUUID*> QkUUID::with(const Bytes& bytes) { return TAutoRef<QkUUID*>(new QkUUID(bytes)); }
+TRef<QkUUID*> QkUUID::with(const Bytes& bytes) {
+  return TAutoRef<QkUUID*>(new QkUUID(bytes));
+}
 
 TRef<QkUUID*> QkUUID::withText(std::string_view text) {
   if (text.size() != 36) return nullptr;
@@ -201,11 +237,19 @@ std::string QkUUID::description() const {
   return text;
 }
 
-TRef<ZvString*> QkUUID::text() const { return ZvString::withUTF8(description()); }
-QkTypeID QkUUID::typeID() const { return kTypeID; }
-bool QkUUID::isEqual(QkTypeRef other) const {
-  return this == other || (other && other->typeID() == kTypeID &&
-                           static_cast<QkUUIDRef>(other)->fBytes == fBytes);
+TRef<ZvString*> QkUUID::text() const {
+  return ZvString::withUTF8(description());
 }
-size_t QkUUID::hash() const { return HashBytes(fBytes); }
-TRef<ZvObject*> QkUUID::copy() const { return const_cast<QkUUID*>(this); }
+QkTypeID QkUUID::typeID() const {
+  return kTypeID;
+}
+bool QkUUID::isEqual(QkTypeRef other) const {
+  return this == other ||
+         (other && other->typeID() == kTypeID && static_cast<QkUUIDRef>(other)->fBytes == fBytes);
+}
+size_t QkUUID::hash() const {
+  return HashBytes(fBytes);
+}
+TRef<ZvObject*> QkUUID::copy() const {
+  return const_cast<QkUUID*>(this);
+}

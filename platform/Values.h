@@ -74,7 +74,9 @@ class QkBoolean final : public ZvNumber {
 using QkBooleanRef = const QkBoolean*;
 extern QkBoolean* const kQkBooleanTrue;
 extern QkBoolean* const kQkBooleanFalse;
-inline QkBoolean* QkBooleanWith(bool value) { return value ? kQkBooleanTrue : kQkBooleanFalse; }
+inline QkBoolean* QkBooleanWith(bool value) {
+  return value ? kQkBooleanTrue : kQkBooleanFalse;
+}
 
 // Seconds since 2001-01-01 00:00:00 UTC.
 using QkAbsoluteTime = double;

@@ -1,0 +1,22 @@
+#include "platform/CurrentThread.h"
+
+#include <execinfo.h>
+#include <unistd.h>
+
+#include <array>
+#include <cstdlib>
+#include <memory>
+
+bool IsMainThread() {
+  return gettid() == getpid();
+}
+
+std::string CallStackText() {
+  std::array<void*, 64> frames;
+  const int count = backtrace(frames.data(), frames.size());
+  const std::unique_ptr<char*, decltype(&std::free)> names(backtrace_symbols(frames.data(), count),
+                                                           &std::free);
+  std::string text;
+  for (int i = 1; names && i < count; ++i) text.append(names.get()[i]).push_back('\n');
+  return text;
+}
