@@ -1,65 +1,45 @@
 #include "platform/Preferences.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <cstdlib>
 #include <memory>
 #include <mutex>
 #include <unordered_map>
-#include <vector>
 
-#include "platform/Collections.h"
+#include "platform/FileStatus.h"
+#include "platform/Files.h"
 #include "platform/PropertyList.h"
 
 namespace {
 
 // Tells one state of a file from the next. All zero when there is no file.
 struct FileStamp {
-  ino_t file = 0;
-  off_t size = 0;
-  time_t seconds = 0;
-  long nanoseconds = 0;
+  uint64_t inode = 0;
+  uint64_t size = 0;
+  FileTime modified;
   friend bool operator==(const FileStamp&, const FileStamp&) = default;
 
-  static FileStamp Of(const std::string& path) {
-    struct stat info;
-    if (stat(path.c_str(), &info) != 0 || !S_ISREG(info.st_mode)) return {};
-    return {info.st_ino, info.st_size, info.st_mtim.tv_sec, info.st_mtim.tv_nsec};
+  static FileStamp Of(const QkString& path) {
+    FileStatus status;
+    if (Files::TargetStatus(path, status) != kNoError) return {};
+    return {status.inode, status.size, status.modified};
   }
 };
 
-std::vector<uint8_t> ReadFile(const std::string& path) {
-  std::vector<uint8_t> bytes;
-  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  if (file < 0) return bytes;
-  uint8_t buffer[4096];
-  for (ssize_t count; (count = read(file, buffer, sizeof buffer)) > 0;) {
-    bytes.insert(bytes.end(), buffer, buffer + count);
-  }
-  close(file);
-  return bytes;
-}
-
 class Domain {
  public:
-  explicit Domain(std::string path) : fPath(std::move(path)) {}
+  explicit Domain(TRef<QkURLRef> file) : fFile(std::move(file)) {}
 
   // Null when there is no file, or none that can be read.
   TRef<QkDictionaryRef> Values() {
+    if (!fFile) return nullptr;
     // Taken before the file is read: a change in between is seen at the next call.
-    const FileStamp stamp = FileStamp::Of(fPath);
+    const FileStamp stamp = FileStamp::Of(*fFile->path());
     {
       std::lock_guard guard(fLock);
       if (stamp == fStamp) return fValues;
     }
     TRef<QkDictionaryRef> values;
-    if (stamp != FileStamp()) {
-      const TRef<ZvObject*> list = QkPropertyListRead(ReadFile(fPath));
-      if (list && list->typeID() == QkTypeID::Dictionary)
-        values = static_cast<QkDictionaryRef>(list.get());
-    }
+    if (stamp != FileStamp()) values = QkPropertyListReadDictionary(fFile.get());
     std::lock_guard guard(fLock);
     fStamp = stamp;
     fValues = values;
@@ -67,7 +47,7 @@ class Domain {
   }
 
  private:
-  const std::string fPath;
+  const TRef<QkURLRef> fFile;  // null when the folder is none
   std::mutex fLock;
   FileStamp fStamp;               // guarded by fLock
   TRef<QkDictionaryRef> fValues;  // guarded by fLock
@@ -77,13 +57,14 @@ std::string UserFolder() {
   const char* const folder = std::getenv("XDG_CONFIG_HOME");
   if (folder && folder[0] == '/') return folder;
   const char* const home = std::getenv("HOME");
-  return std::string(home ? home : "") + "/.config";
+  return std::string(home ? home : ".") + "/.config";
 }
 
 struct Domains {
   std::mutex lock;
-  std::string folder = UserFolder();                                 // guarded by lock
-  std::unordered_map<std::string, std::shared_ptr<Domain>> domains;  // guarded by lock
+  std::string folder = UserFolder();  // guarded by lock
+  std::unordered_map<TRef<ZvObject*>, std::shared_ptr<Domain>, ObjectHash, ObjectEqual>
+      domains;  // guarded by lock
 };
 
 Domains& AllDomains() {
@@ -94,10 +75,13 @@ Domains& AllDomains() {
 
 std::shared_ptr<Domain> FindDomain(QkStringRef name) {
   Domains& all = AllDomains();
-  const std::string key(name->utf8());
   std::lock_guard guard(all.lock);
-  std::shared_ptr<Domain>& domain = all.domains[key];
-  if (!domain) domain = std::make_shared<Domain>(all.folder + "/" + key + ".plist");
+  const auto known = all.domains.find(name);
+  if (known != all.domains.end()) return known->second;
+  const std::string path = all.folder + "/" + name->description() + ".plist";
+  const auto domain =
+      std::make_shared<Domain>(ZvURL::fileURL(ZvString::withFileName(path).get(), false));
+  all.domains.emplace(name->copy(), domain);
   return domain;
 }
 

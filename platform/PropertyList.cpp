@@ -11,11 +11,29 @@ TRef<ZvObject*> QkPropertyListRead(std::span<const uint8_t> bytes) {
   return isBinary ? ReadBinaryPropertyList(bytes) : ReadXMLPropertyList(bytes);
 }
 
+TRef<ZvObject*> QkPropertyListRead(QkReadStreamRef stream) {
+  const std::optional<std::vector<uint8_t>> bytes = stream->readToEnd();
+  return bytes ? QkPropertyListRead(*bytes) : nullptr;
+}
+
+TRef<QkDictionaryRef> QkPropertyListReadDictionary(QkURLRef file) {
+  const TRef<QkReadStreamRef> stream = QkReadStream::withURL(file);
+  if (!stream || !stream->open()) return nullptr;
+  const TRef<ZvObject*> list = QkPropertyListRead(stream.get());
+  if (!list || list->typeID() != QkTypeID::Dictionary) return nullptr;
+  return static_cast<QkDictionaryRef>(list.get());
+}
+
 TRef<ZvData*> QkPropertyListWrite(QkTypeRef list, QkPropertyListFormat format) {
   std::optional<std::vector<uint8_t>> bytes = format == QkPropertyListFormat::Binary
                                                   ? WriteBinaryPropertyList(list)
                                                   : WriteXMLPropertyList(list);
   return bytes ? ZvData::with(std::move(*bytes)) : nullptr;
+}
+
+size_t QkPropertyListWrite(QkTypeRef list, QkWriteStreamRef stream, QkPropertyListFormat format) {
+  const TRef<ZvData*> data = QkPropertyListWrite(list, format);
+  return data && stream->write(data->bytes()) ? data->length() : 0;
 }
 
 std::optional<std::vector<PropertyListEntry>> SortedEntries(const QkDictionary& dictionary) {

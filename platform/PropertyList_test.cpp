@@ -1,13 +1,14 @@
 #include "platform/PropertyList.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <limits>
 #include <numeric>
 #include <random>
 #include <string>
 
-#include "platform/Collections.h"
+#include "tests/TemporaryFolder.h"
 
 namespace {
 
@@ -238,6 +239,35 @@ TEST(PropertyList, RefusesBinariesWhoseObjectsOverlap) {
   objects[0] = ArrayOf(numbers);
   objects[100] = block;
   EXPECT_FALSE(ReadText(Binary(objects)));
+}
+
+TEST(PropertyList, GoesThroughFiles) {
+  const TemporaryFolder folder;
+  const auto urlOf = [&](const std::string& name) {
+    return ZvURL::fileURL(ZvString::withFileName(folder.Path(name)).get(), false);
+  };
+  const auto write = [&](const std::string& name, QkTypeRef list) {
+    const TRef<QkWriteStreamRef> stream = QkWriteStream::withURL(urlOf(name).get());
+    if (!stream->open()) return size_t{0};
+    const size_t size = QkPropertyListWrite(list, stream.get(), QkPropertyListFormat::Binary);
+    return stream->close() ? size : 0;
+  };
+  const TRef<ZvObject*> dictionary = EveryKind();
+  folder.Write("list", std::string(100000, 'x'));
+  const size_t size = write("list", dictionary.get());
+  EXPECT_EQ(size, folder.Read("list").size());
+  EXPECT_TRUE(QkEqual(QkPropertyListReadDictionary(urlOf("list").get()).get(), dictionary.get()));
+
+  EXPECT_GT(write("new", "text"_qk), 0u);
+  EXPECT_EQ(QkPropertyListReadDictionary(urlOf("new").get()), nullptr) << "is no dictionary";
+  EXPECT_EQ(QkPropertyListReadDictionary(urlOf("missing").get()), nullptr);
+
+  folder.MakeLink("link", "list");
+  EXPECT_TRUE(QkPropertyListReadDictionary(urlOf("link").get()));
+  EXPECT_EQ(write("link", "text"_qk), 0u) << "would change another file";
+  EXPECT_EQ(write("missing/list", "text"_qk), 0u);
+  ASSERT_EQ(mkfifo(folder.Path("pipe").c_str(), 0600), 0);
+  EXPECT_EQ(QkPropertyListReadDictionary(urlOf("pipe").get()), nullptr) << "must not wait";
 }
 
 // Whatever a damaged file gives must be a sound list, or nothing.

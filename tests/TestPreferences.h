@@ -1,29 +1,16 @@
 // The preferences of a test: none at first, and gone with the object.
 #pragma once
 
-#include <gtest/gtest.h>
-
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
 #include <map>
 #include <string>
 
-#include "platform/Collections.h"
 #include "platform/Preferences.h"
 #include "platform/PropertyList.h"
+#include "tests/TemporaryFolder.h"
 
 class TestPreferences {
  public:
-  TestPreferences() {
-    std::string folder = std::filesystem::temp_directory_path() / "preferences-XXXXXX";
-    if (!mkdtemp(folder.data())) ADD_FAILURE() << "no temporary folder";
-    fFolder = folder;
-    QkPreferencesSetFolder(folder);
-  }
-  ~TestPreferences() { std::filesystem::remove_all(fFolder); }
-  TestPreferences(const TestPreferences&) = delete;
-  TestPreferences& operator=(const TestPreferences&) = delete;
+  TestPreferences() { QkPreferencesSetFolder(fFolder.Path()); }
 
   void set(QkStringRef domain, QkStringRef key, const TRef<ZvObject*>& value) {
     TRef<ZvMutableDictionary*>& values = fDomains[domain->description()];
@@ -34,14 +21,13 @@ class TestPreferences {
     setFile(domain, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
   }
 
-  void setFile(QkStringRef domain, std::string_view text) {
+  void setFile(QkStringRef domain, const std::string& text) {
     // Another file in the place of the old one: its date may be the same, its number is not.
-    const std::filesystem::path file = fFolder / (domain->description() + ".plist");
-    std::ofstream(file.string() + ".new") << text;
-    std::filesystem::rename(file.string() + ".new", file);
+    const std::string file = domain->description() + ".plist";
+    std::filesystem::rename(fFolder.Write(file + ".new", text), fFolder.Path(file));
   }
 
  private:
-  std::filesystem::path fFolder;
+  TemporaryFolder fFolder;
   std::map<std::string, TRef<ZvMutableDictionary*>> fDomains;
 };

@@ -1,0 +1,68 @@
+#include "platform/Stream.h"
+
+#include "platform/FileStatus.h"
+#include "platform/Files.h"
+
+namespace {
+
+constexpr size_t kMaxSize = size_t{1} << 30;
+constexpr size_t kChunkSize = 64 * 1024;
+
+}  // namespace
+
+TRef<QkReadStream*> QkReadStream::withURL(QkURLRef url) {
+  if (!url || !url->isFileURL()) return nullptr;
+  return TAutoRef<QkReadStream*>(new QkReadStream(url->path()));
+}
+
+bool QkReadStream::open() {
+  fOffset = 0;
+  // Before it is opened: opening a pipe waits for its writer.
+  FileStatus status;
+  return Files::TargetStatus(*fPath, status) == kNoError && status.kind == ItemKind::File &&
+         Files::Open(*fPath, {.links = Files::Links::Follow}, fFile) == kNoError;
+}
+
+std::optional<std::vector<uint8_t>> QkReadStream::readToEnd() {
+  std::vector<uint8_t> bytes;
+  for (size_t count = kChunkSize; count == kChunkSize; fOffset += count) {
+    const size_t size = bytes.size();
+    if (size > kMaxSize) return std::nullopt;
+    bytes.resize(size + kChunkSize);
+    const std::span<uint8_t> chunk(&bytes[size], kChunkSize);
+    if (Files::Read(fFile.descriptor(), fOffset, chunk, count) != kNoError) return std::nullopt;
+    bytes.resize(size + count);
+  }
+  return bytes;
+}
+
+void QkReadStream::close() {
+  fFile.close();
+}
+
+TRef<QkWriteStream*> QkWriteStream::withURL(QkURLRef url) {
+  if (!url || !url->isFileURL()) return nullptr;
+  return TAutoRef<QkWriteStream*>(new QkWriteStream(url->path()));
+}
+
+bool QkWriteStream::open() {
+  using namespace Files;
+  fOffset = 0;
+  const ErrorNumber error = Open(
+      *fPath, {.access = Access::Write, .creation = Creation::New, .permissions = 0666}, fFile);
+  if (error != kEEXIST) return error == kNoError;
+  FileStatus status;
+  return Status(*fPath, status) == kNoError && status.kind == ItemKind::File &&
+         Open(*fPath, {.access = Access::Write}, fFile) == kNoError &&
+         SetSize(fFile.descriptor(), 0) == kNoError;
+}
+
+bool QkWriteStream::write(std::span<const uint8_t> bytes) {
+  if (Files::Write(fFile.descriptor(), fOffset, bytes) != kNoError) return false;
+  fOffset += bytes.size();
+  return true;
+}
+
+bool QkWriteStream::close() {
+  return fFile.close() == kNoError;
+}
