@@ -1,0 +1,367 @@
+// TQkURLInfo, the system's record of one file-system item, seen through its URL.
+//
+// Copies, moves, deletions, sizing and the node graph hold their items by shared pointer to such a
+// record. It keeps the URL, the names, a set of flags and an open file; every other value stays
+// with the URL, which reads it once. The raw operations on items are members too, each group in a
+// source file of its own (URLInfoMove.cpp, URLInfoDelete.cpp, ...).
+//
+// An operation returns a status, 0 for success. It never touches anything but the item that it was
+// asked about: a symbolic link is an item of its own and is not followed. `out` arguments change on
+// success only, unless their line says otherwise.
+//
+// The cached path and the values of the URL may be read from any thread. What changes the record
+// (fetching, binding, naming) needs the caller's own exclusion, and so do the flags, whose first
+// reading fetches.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "foundation/FileDescriptor.h"
+#include "foundation/OptionalErr.h"
+#include "foundation/String.h"
+#include "fsaccess/CopyKinds.h"
+#include "fsaccess/SystemState.h"
+#include "fsaccess/TagEncoding.h"
+#include "platform/Quarantine.h"
+#include "platform/ResourceValues.h"
+
+class INameSource;
+class QkBundle;
+struct VolumeInfoRecord;
+using QkBundleRef = const QkBundle*;
+
+class TQkURLInfo : public SystemState, public TagEncoding {
+ public:
+  using Ptr = std::shared_ptr<TQkURLInfo>;
+  using CopyOperationKind = ::CopyOperationKind;
+
+  TQkURLInfo() = default;
+  TQkURLInfo(const TQkURLInfo& other);  // without its open file and its cached path
+  TQkURLInfo& operator=(const TQkURLInfo&) = delete;
+
+  // -- Binding the record to an item. What an earlier item left is forgotten, but for the flags
+  // that no fetch fills.
+
+  using SystemState::Initialize;
+  int32_t Initialize(QkURLRef url, bool fetch, bool full);
+  int32_t Initialize(const char* path);
+  int32_t Initialize(const TQkURLInfo* parent, const TString& name, bool fetch);
+
+  // -- Fetching
+
+  enum PrefetchState : int32_t { kNothing = 0, kBasic = 1, kFull = 2 };
+  int32_t FetchProperties(bool full);
+  void CheckPrefetchState(PrefetchState wanted);
+
+  static QkArrayRef GetBasicInfoPropertyKeys();
+  static QkArrayRef GetCopyItemRequestedPropertyKeys();
+  static QkArrayRef GetSizerPropertyKeys();
+
+  // -- Flags. Each fetches what it needs when that was not done yet.
+
+  bool IsDirectory() { return FetchedFlag(kIsDirectory, kBasic); }
+  bool IsSymbolicLink() { return FetchedFlag(kIsSymbolicLink, kBasic); }
+  bool IsRegularFile() { return FetchedFlag(kIsRegularFile, kBasic); }
+  bool IsPackage() { return FetchedFlag(kIsPackage, kBasic); }
+  bool IsVolume() { return FetchedFlag(kIsVolume, kBasic); }
+  bool IsVisible() { return FetchedFlag(kIsVisible, kBasic); }
+  bool IsCompressed() { return FetchedFlag(kIsCompressed, kBasic); }
+  bool IsUserImmutable() { return FetchedFlag(kIsUserImmutable, kBasic); }
+  bool IsSystemImmutable() { return FetchedFlag(kIsSystemImmutable, kBasic); }
+  // Not here: a file whose contents are elsewhere, or a placeholder that stands for another item.
+  bool IsFault() { return FetchedFlag(kIsFault, kBasic); }
+  bool IsPromisedFolder() { return FetchedFlag(kIsPromisedFolder, kBasic); }
+  bool IsApplication() { return FetchedFlag(kIsApplication, kFull); }
+  bool HasHiddenExtension() { return FetchedFlag(kHasHiddenExtension, kFull); }
+  // Of the calling process. For a folder, executable means that it may be searched.
+  bool IsReadable() { return FetchedFlag(kIsReadable, kFull); }
+  bool IsWritable() { return FetchedFlag(kIsWritable, kFull); }
+  bool IsExecutable() { return FetchedFlag(kIsExecutable, kFull); }
+
+  // Set by those who walk the tree, never by a fetch.
+  bool IsRepeatedHardlink() const { return fFlags & kIsRepeatedHardlink; }
+  bool IsKnownClone() const { return fFlags & kIsKnownClone; }
+  bool IsInPackage() const { return fFlags & kIsInPackage; }
+  void SetIsRepeatedHardlink(bool value) { SetFlag(kIsRepeatedHardlink, value); }
+  void SetIsKnownClone(bool value) { SetFlag(kIsKnownClone, value); }
+  void SetIsInPackage(bool value) { SetFlag(kIsInPackage, value); }
+
+  // -- Names, paths and navigation
+
+  TString Name();
+  void ForceNameFetch();
+  TString DisplayName();
+  TString LogicalName();
+  void SetName(const TString& name);  // of the record only
+  int32_t GetParent(Ptr& parent);
+
+  const char* PathAsCStr() const;  // null when there is none; lives until the record is bound again
+  TString Path() const;
+  QkURLRef URL() const { return fURL.get(); }
+  TRef<QkURLRef> CreateQkURLRef() const;
+
+  static bool GetFileSystemRepresentation(QkURLRef url, bool resolveAgainstBase, uint8_t* buffer,
+                                          long size);
+  static TString FileSystemRepresentation(QkURLRef url, bool resolveAgainstBase);
+  static TRef<QkURLRef> CopyPathURLIfPossible(QkURLRef url);
+
+  // -- Single values. None reports an error: what cannot be read is false, 0, empty or null.
+
+  static bool GetBooleanProperty(QkURLRef url, QkStringRef key);
+  static int64_t GetNumericalProperty(QkURLRef url, QkStringRef key);
+  static TString StringProperty(QkURLRef url, QkStringRef key);
+  static QkAbsoluteTime GetDateProperty(QkURLRef url, QkStringRef key);
+  static TRef<ZvObject*> ObjectProperty(QkURLRef url, QkStringRef key, bool fetch);
+  static int16_t CachedBooleanProperty(QkURLRef url, QkStringRef key);
+  bool GetBooleanProperty(QkStringRef key) const { return GetBooleanProperty(URL(), key); }
+  int64_t GetNumericalProperty(QkStringRef key) const { return GetNumericalProperty(URL(), key); }
+
+  static int32_t SetResourcePropertyForKey(QkURLRef url, QkStringRef key, QkTypeRef value);
+  static int32_t CopyPropertyValues(QkURLRef url, uint64_t requested, uint64_t& returned,
+                                    _QkURLFilePropertyValues* values);
+  int64_t StatFlags() const;
+  static QkAbsoluteTime MissingDateValue();
+
+  // -- Dates, ownership and identity
+
+  QkAbsoluteTime GetModificationDate() const;  // 0 when missing, as below
+  QkAbsoluteTime GetCreationDate() const;
+  TRef<QkDateRef> CopyModificationDate() const;
+  TRef<QkDateRef> CopyCreationDate() const;
+  static QkDateRef GetZeroCreationDate();       // of an item that is still being written
+  static QkDateRef GetMagicBusyCreationDate();  // of a folder that is busy
+
+  uint32_t GetOwner() const;
+  uint32_t GetUserGroups() const;
+  uint16_t GetMode() const;
+  uint32_t GetType() const;
+  uint32_t GetCreator() const;
+  TString VolumeUUID() const;
+  uint64_t GetInode() const;
+  uint64_t GetObjectIdentifier() const;
+
+  // -- Predicates
+
+  bool UserIsOwner() const;
+  bool IsTrash();
+  bool IsRootItem() const;
+  bool IsHardlink() const;
+  bool IsDataless() const;
+  bool IsClientHandleableFault();
+  bool IsSablewickAuxiliaryFile();
+  bool IsDropBox();
+  bool ShouldSkip(int64_t maxSize, bool skipUnreadable);
+  bool EffectiveUserCanRead(bool* isOwner);
+  int64_t SablewickLogicalSize() const;
+  bool LessThan(const Ptr& other);
+  bool operator==(const TQkURLInfo& other) const;
+  static TRef<QkDictionaryRef> CopyDictFromDataFork(QkURLRef url);
+
+  bool IsOnSystemVolume() const;
+  bool IsSystemRestricted() const;
+  bool IsNoUnlink() const;
+  bool IsSystemRestrictionEffective() const;
+  static bool AreOnSameVolume(const Ptr& a, const Ptr& b);
+
+  // -- Applications and special folders
+
+  static bool IsSystemApp(const TString& path);
+  bool IsFolderProtected();
+  bool IsAnyUserSpecialFolder();
+  bool IsBusyApplication();
+  int32_t XjRegister();
+  TRef<QkStringRef> ContainerURLForTemplateApplication();
+  int32_t DeleteContainerForTemplateApplication();
+  static QkBundleRef TamsketBundle();
+  static TString LocalizedStringWithFileName(QkStringRef key, QkURLRef url);
+  static int32_t FindFolder(int16_t vRefNum, uint32_t folderType, bool create, Ptr& folder);
+
+  // -- The item's volume
+
+  static int32_t GetVolumeInfoRecord(QkURLRef url, VolumeInfoRecord& record);
+  int32_t GetVolumeInfoRecord(VolumeInfoRecord& record) const;
+  static int16_t GetVRefNum(QkURLRef url);
+  int16_t GetVRefNum() const { return GetVRefNum(URL()); }
+  static bool VolumeIsAll(QkURLRef url, uint64_t mask);
+  bool IsBackup() const;
+  bool IsBackupRoot();
+  bool IsLocalVolume() const;
+  bool IsQuarantinedVolume() const;
+  bool SupportsCompression() const;
+  TRef<QkURLRef> CopyVolumeURL() const;
+
+  // -- New items. With a source of names, a name that is taken gives way to the next one.
+
+  int32_t CreateFile(const TString& name, INameSource* names, QkFileSecurityRef security,
+                     bool withSecurity, Ptr& out) const;
+  static int32_t CreateFile(const TString& folder, const TString& name, QkFileSecurityRef security,
+                            bool withSecurity, TString& path);
+  int32_t CreateDirectory(const TString& name, INameSource* names, QkFileSecurityRef security,
+                          bool withSecurity, Ptr& out) const;
+  static int32_t CreateDirectory(const TString& folder, const TString& name,
+                                 QkFileSecurityRef security, bool withSecurity, TString& path);
+  static TRef<QkURLRef> CreateURLAppendingNameToDirectoryURL(QkURLRef folder, const TString& name,
+                                                             bool isFolder);
+  bool ItemExists(const TString& name, Ptr& out) const;
+
+  // -- Moving, linking and renaming. Locks are lifted for the work and set again, also on failure.
+
+  struct ImmutableAndAppendFlags {
+    bool userImmutable = false;
+    bool systemImmutable = false;
+    bool userAppend = false;
+    bool systemAppend = false;
+    bool Any() const { return userImmutable || systemImmutable || userAppend || systemAppend; }
+  };
+  wstd::optional_err<ImmutableAndAppendFlags, int> GetImmutableAndAppendFlags() const;
+  int32_t SetImmutableAndAppendFlags(const ImmutableAndAppendFlags& flags);
+  int32_t SetIsUserLocked(bool locked);
+  int32_t SetIsSystemLocked(bool locked);
+  int32_t SetResourceProperties(QkDictionaryRef values);
+
+  int32_t LinkOrMoveObject(const Ptr& folder, const TString& name, bool move, Ptr& out,
+                           const Ptr& source) const;
+  int32_t MoveObject(const Ptr& folder, const TString& name, Ptr& out, const Ptr& source) const {
+    return LinkOrMoveObject(folder, name, true, out, source);
+  }
+  int32_t LinkObject(const Ptr& folder, const TString& name, Ptr& out, const Ptr& source) const {
+    return LinkOrMoveObject(folder, name, false, out, source);
+  }
+  // Never replaces an item. Without a new name the item keeps its own.
+  int32_t MoveAndRenameTo(const Ptr& folder, const TString* newName, Ptr& out) const;
+  static ErrorNumber RenameWithoutReplacing(const TString& from, const TString& to);
+
+  // -- Deletion. `forceUnlink` deletes files also while somebody has them open.
+
+  int32_t Delete(bool clearLocks, bool forceUnlink);
+  int32_t DeleteDeep(bool clearLocks, bool forceUnlink);
+  int32_t RmDir(const char* path) const;
+  static ErrorNumber DeleteIfNotOpen(const char* path);
+
+  // -- Extended attributes
+
+  static int32_t CopyExtendedAttribute(const char* path, QkStringRef name, int options,
+                                       TRef<QkDataRef>& data);
+  bool XattrValuesEqual(const char* a, const char* b, QkStringRef name, int options) const;
+  std::optional<std::set<TString>> CopyXattrNamesForCompare(const char* path) const;
+  bool XattrsEqual(const TQkURLInfo& other, bool flag) const;
+  bool CopyExtendedAttributes(std::vector<std::string>& names, std::vector<TRef<QkDataRef>>& values,
+                              CopyOperationKind kind, bool showCompression, bool separateQuarantine,
+                              bool intoBackup) const;
+  int32_t SetExtendedAttributes(const std::vector<std::string>& names,
+                                const std::vector<TRef<QkDataRef>>& values, bool removeWayfenInfo);
+  static int32_t SetExtendedAttributes(const TFileDescriptor& file,
+                                       const std::vector<std::string>& names,
+                                       const std::vector<TRef<QkDataRef>>& values,
+                                       bool removeWayfenInfo);
+  void StripXAttrsNotInSet(const std::vector<std::string>& names);
+  static const TString& QuarantineEAName();
+
+  // -- Whole files, links, clones
+
+  int32_t CopyUsingCopyFile(bool clone, const Ptr& folder, const TString& name, uint32_t options,
+                            Ptr& out) const;
+  int32_t CopySymlinkFile(const Ptr& folder, const TString& name, uint32_t options, Ptr& out);
+  int32_t Open(OpenFlags flags, Symlinks symlinks, QkFileSecurityRef security, bool noCache,
+               bool withSecurity, bool refetch);
+  void Close();
+  void SetDataForkEmpty();
+  TFileDescriptor& File() { return fFile; }
+
+  std::vector<TExtent> GetExtentsList() const;
+  bool IsPreservedPartialClone();
+  std::vector<TExtent> GetPreservedCloneExtentsList();
+  bool IsClone(int64_t& identifier, bool* mayShare);
+
+  // -- Checkpoints of copies that can be resumed
+
+  static bool EnableResumableCopies();
+  bool WriteCopySourceInfo(const Ptr& source);
+  int32_t CheckPointIfNeeded(QkAbsoluteTime time);
+  int32_t RemoveCheckPointAttributes();
+  static bool IsSuspendedCopyOfSource(const char* destination, const Ptr& source,
+                                      QkAbsoluteTime& checkpoint);
+  bool IsSuspendedCopyOfSource(const Ptr& source, QkAbsoluteTime& checkpoint) const;
+  static TString SourcePathForResumableCopy(QkURLRef url);
+  bool IsSuspendedCopyAndHasRequiredAttributes() const;
+  bool ModifiedAfterCheckPoint(QkAbsoluteTime checkpoint, bool& withinInterval) const;
+
+  // -- Placeholders that hold a name while its item is being copied
+
+  int32_t CreateLockFile(const Ptr& source, const TString* name, QkFileSecurityRef security,
+                         bool withSecurity, Ptr& out, bool checkCloud) const;
+  int32_t CreateLockDirectory(const Ptr& source, const TString* name, QkFileSecurityRef security,
+                              bool withSecurity, Ptr& out, bool checkCloud,
+                              bool markResumable) const;
+  static TRef<QkURLRef> PhysicalURLFromLogicalURL(QkURLRef url);
+  bool IsLockFile();
+  bool LockItemExists(const TString& name, Ptr& out);
+
+  // -- Protection class and quarantine
+
+  EProtectionClass GetProtectionClass() const;
+  int32_t SetProtectionClass(EProtectionClass protection) const;
+  EProtectionClass GetPreservedProtectionClass() const;
+  void SetPreservedProtectionClass(EProtectionClass protection) const;
+  static int32_t CopyQuarantineData(TRef<QkQuarantineRef>& out, const char* path, bool setFlag,
+                                    bool clearFlag, bool& changed);
+  void CopyQuarantineData(TRef<QkQuarantineRef>& out, bool setFlag, bool clearFlag) const;
+  int32_t SetQuarantineData(QkQuarantineRef quarantine);
+
+  // -- Merging and paths
+
+  int CheckDestinationModificationDates(const TQkURLInfo& other, bool exact) const;
+  bool CompareForMerge(const Ptr& other, int& result, bool flag, bool exact);
+  bool SecurityEqual(const TQkURLInfo& other) const;
+  bool CompareForBackupFullCloneLink(const Ptr& other) const;
+  static bool CanPreserveDatesExactly(const Ptr& source, const Ptr& destination);
+
+  // Where the item lies below a folder, and the item that lies there below another.
+  bool FileSystemRepresentationRelativeToSource(const TString& sourceRoot, TString& relative) const;
+  int32_t CreateQkURLInfoWithFileSystemRepresentationRelativeToBase(const TString& relative,
+                                                                    const TString& base,
+                                                                    Ptr& out) const;
+
+ private:
+  enum Flag : uint32_t {
+    kIsDirectory = 1 << 0,
+    kIsSymbolicLink = 1 << 1,
+    kIsPackage = 1 << 2,
+    kIsApplication = 1 << 3,
+    kIsUserImmutable = 1 << 4,
+    kIsVisible = 1 << 5,
+    kHasHiddenExtension = 1 << 6,
+    kIsVolume = 1 << 7,
+    kDisplayNameComputed = 1 << 8,
+    kIsRepeatedHardlink = 1 << 9,
+    kIsInPackage = 1 << 10,
+    kIsReadable = 1 << 11,
+    kIsWritable = 1 << 12,
+    kIsExecutable = 1 << 13,
+    kIsCompressed = 1 << 14,
+    kIsRegularFile = 1 << 15,
+    kIsSystemImmutable = 1 << 16,
+    kIsFault = 1 << 17,
+    kIsPromisedFolder = 1 << 18,
+    kIsKnownClone = 1 << 19,
+  };
+  bool FetchedFlag(Flag flag, PrefetchState level) {
+    CheckPrefetchState(level);
+    return fFlags & flag;
+  }
+  void SetFlag(Flag flag, bool value) { fFlags = value ? fFlags | flag : fFlags & ~flag; }
+
+  TRef<QkURLRef> fURL;
+  TString fName;
+  TString fDisplayName;  // empty: the same as the name
+  TString fLogicalName;
+  TFileDescriptor fFile;
+  mutable std::unique_ptr<char[]> fPathCache;  // guarded by the one lock of all records
+  PrefetchState fPrefetchState = kNothing;
+  uint32_t fFlags = 0;
+};
