@@ -1,0 +1,115 @@
+#include "platform/FolderChanges.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstdio>
+
+#include "platform/FileCalls.h"
+#include "platform/FileSecurity.h"
+#include "platform/FileStatus.h"
+
+namespace Files {
+
+// -- Making
+
+ErrorNumber MakeFolder(const Place& place, mode_t permissions, const QkFileSecurity* security) {
+  const mode_t first = security ? S_IRWXU : permissions;
+  if (const ErrorNumber error = Done([&] { return mkdirat(place.folder(), place.path(), first); }))
+    return error;
+  if (!security) return kNoError;
+  OpenFile folder;
+  if (const ErrorNumber error = OpenFolder(place, Links::RefuseLast, folder)) {
+    RemoveFolder(place);
+    return error;
+  }
+  ApplySecurity(folder.descriptor(), *security);
+  return kNoError;
+}
+
+ErrorNumber MakeLink(const Place& place, const std::string& target) {
+  const char* const text = Place(target).path();
+  return Done([&] { return symlinkat(text, place.folder(), place.path()); });
+}
+
+ErrorNumber MakeHardLink(const Place& item, const Place& place) {
+  return Done([&] { return linkat(item.folder(), item.path(), place.folder(), place.path(), 0); });
+}
+
+ErrorNumber ReadLink(const Place& place, std::string& target) {
+  std::string text(256, 0);
+  while (true) {
+    const ssize_t length = Repeated(
+        [&] { return readlinkat(place.folder(), place.path(), text.data(), text.size()); });
+    if (length < 0) return LastErrorNumber();
+    if (static_cast<size_t>(length) < text.size()) {
+      text.resize(static_cast<size_t>(length));
+      target = std::move(text);
+      return kNoError;
+    }
+    text.resize(text.size() * 4);  // it may have been cut off
+  }
+}
+
+// -- Renaming
+
+namespace {
+
+ErrorNumber RenameWith(const Place& from, const Place& to, unsigned flags) {
+  return Done([&] { return renameat2(from.folder(), from.path(), to.folder(), to.path(), flags); });
+}
+
+// Whether both places are one entry of one folder, spelled in two ways. Hard links of a file are
+// entries of their own, and renaming one to the other would leave both.
+bool IsOneEntry(const Place& a, const Place& b) {
+  FileStatus first;
+  FileStatus second;
+  return Status(a, first) == kNoError && Status(b, second) == kNoError &&
+         first.IsSameItem(second) && (first.links == 1 || first.kind == ItemKind::Folder);
+}
+
+// For volumes that cannot rename without replacing. A link never replaces anything; only a folder
+// must be moved on the strength of a look.
+ErrorNumber RenameByLinking(const Place& from, const Place& to) {
+  FileStatus status;
+  if (const ErrorNumber error = Status(from, status)) return error;
+  if (status.kind != ItemKind::Folder) {
+    const ErrorNumber error = MakeHardLink(from, to);
+    if (error == kNoError) {
+      const ErrorNumber failure = Remove(from);
+      if (failure) Remove(to);
+      return failure;
+    }
+    if (error != kEPERM && error != kENOTSUP) return error;
+  }
+  const ErrorNumber found = Status(to, status);
+  if (found == kENOENT) return Rename(from, to);
+  return found == kNoError ? kEEXIST : found;
+}
+
+}  // namespace
+
+ErrorNumber Rename(const Place& from, const Place& to) {
+  return RenameWith(from, to, 0);
+}
+
+ErrorNumber RenameWithoutReplacing(const Place& from, const Place& to) {
+  const ErrorNumber error = RenameWith(from, to, RENAME_NOREPLACE);
+  if (error == kEEXIST && IsOneEntry(from, to)) return Rename(from, to);
+  // Also the answer to moving a folder into itself, which linking refuses again.
+  if (error == kEINVAL) return RenameByLinking(from, to);
+  return error;
+}
+
+// -- Removing
+
+ErrorNumber Remove(const Place& place) {
+  return Done([&] { return unlinkat(place.folder(), place.path(), 0); });
+}
+
+ErrorNumber RemoveFolder(const Place& place) {
+  return Done([&] { return unlinkat(place.folder(), place.path(), AT_REMOVEDIR); });
+}
+
+}  // namespace Files

@@ -1,0 +1,112 @@
+// Removing a file only while nobody has it open.
+//
+// The machine has no call for this. But it grants a write lease only on a file that nobody else has
+// open, and whoever opens the file afterwards waits until the lease is gone, and the name with it.
+// Where no lease can be had (another user's file, an unreadable one, network volumes) the open
+// files of all processes are looked through, as far as this user may see them.
+
+#include <fcntl.h>
+#include <linux/magic.h>
+#include <signal.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "platform/FileCalls.h"
+#include "platform/FileStatus.h"
+#include "platform/FolderChanges.h"
+#include "platform/FolderReader.h"
+
+namespace Files {
+namespace {
+
+constexpr unsigned kCifsMagic = 0xFF534D42;
+constexpr unsigned kSmb2Magic = 0xFE534D42;
+
+// Network volumes refuse leases for reasons of their own.
+bool RefusesLeases(int descriptor) {
+  struct statfs volume;
+  if (fstatfs(descriptor, &volume) != 0) return true;
+  const auto magic = static_cast<unsigned>(volume.f_type);
+  return magic == NFS_SUPER_MAGIC || magic == SMB_SUPER_MAGIC || magic == kCifsMagic ||
+         magic == kSmb2Magic;
+}
+
+bool IsSameItem(const Place& place, int descriptor) {
+  FileStatus atPlace;
+  FileStatus open;
+  return Status(place, atPlace) == kNoError && Status(descriptor, open) == kNoError &&
+         atPlace.IsSameItem(open);
+}
+
+std::string TargetOf(const std::string& link) {
+  std::string target;
+  ReadLink(link, target);
+  return target;
+}
+
+// Compares names, so that no other volume is touched: one whose server is gone would hang.
+bool IsOpenInAnyProcess(const std::string& path) {
+  OpenFile processes;
+  std::vector<FolderEntry> entries;
+  if (OpenFolder("/proc", Links::Follow, processes) != kNoError ||
+      ReadFolder(processes.descriptor(), entries) != kNoError)
+    return false;
+  return std::any_of(entries.begin(), entries.end(), [&](const FolderEntry& process) {
+    if (process.name[0] < '1' || process.name[0] > '9') return false;
+    const std::string openFiles = "/proc/" + process.name + "/fd";
+    OpenFile folder;
+    std::vector<FolderEntry> files;
+    if (OpenFolder(openFiles, Links::Follow, folder) != kNoError ||
+        ReadFolder(folder.descriptor(), files) != kNoError)
+      return false;
+    return std::any_of(files.begin(), files.end(), [&](const FolderEntry& file) {
+      return TargetOf(openFiles + "/" + file.name) == path;
+    });
+  });
+}
+
+ErrorNumber RemoveAfterLookingAround(const Place& place) {
+  std::string path;
+  {
+    OpenFile file;
+    if (const ErrorNumber error = Open(place, {.access = Access::Watch}, file)) return error;
+    path = TargetOf("/proc/self/fd/" + std::to_string(file.descriptor()));
+  }
+  return IsOpenInAnyProcess(path) ? kEBUSY : Remove(place);
+}
+
+}  // namespace
+
+ErrorNumber RemoveUnlessOpen(const Place& place) {
+  FileStatus status;
+  if (const ErrorNumber error = Status(place, status)) return error;
+  if (status.kind != ItemKind::File) return Remove(place);
+
+  // Not waiting: neither for the end of another's lease nor for a pipe that has taken the place.
+  OpenFile file(Repeated([&] {
+    return openat(place.folder(), place.path(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+  }));
+  if (!file) {
+    const ErrorNumber error = LastErrorNumber();
+    if (error == kEAGAIN) return kEBUSY;
+    return error == kEACCES || error == kEPERM ? RemoveAfterLookingAround(place) : error;
+  }
+  if (RefusesLeases(file.descriptor())) {
+    file.close();
+    return RemoveAfterLookingAround(place);
+  }
+
+  // Who opens the file while we hold the lease makes the machine send a signal. The usual one ends
+  // the process; this one is ignored unless the host asks for it.
+  fcntl(file.descriptor(), F_SETSIG, SIGURG);
+  if (fcntl(file.descriptor(), F_SETLEASE, F_WRLCK) != 0) {
+    if (LastErrorNumber() == kEAGAIN) return kEBUSY;
+    file.close();
+    return RemoveAfterLookingAround(place);
+  }
+  return IsSameItem(place, file.descriptor()) ? Remove(place) : kEBUSY;
+}
+
+}  // namespace Files
