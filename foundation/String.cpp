@@ -6,6 +6,7 @@
 
 #include "foundation/Collator.h"
 #include "foundation/UniChars.h"
+#include "platform/StringText.h"
 #include "platform/Unicode.h"
 
 namespace {
@@ -14,15 +15,9 @@ constexpr int32_t kDestinationTooSmall = -8063;
 
 // -- Making strings
 
-TRef<QkStringRef> TString::Immutable(QkStringRef string) {
+TRef<QkStringRef> TString::ImmutableCopy(QkStringRef string) {
   if (!string) return Empty();
-  if (!string->isMutable()) return string;
-  return static_cast<QkStringRef>(TRef<ZvObject*>(string->copy()).get());
-}
-
-TRef<QkStringRef> TString::Immutable(TRef<QkStringRef>&& string) {
-  if (string && !string->isMutable()) return std::move(string);
-  return Immutable(string.get());
+  return TRef<QkStringRef>(TAutoRef(static_cast<QkStringRef>(string->copy().detach())));
 }
 
 TString::TString(const char* text) : TString(text, text ? std::strlen(text) : 0) {}
@@ -125,11 +120,14 @@ bool TString::operator<(const TString& other) const {
 
 // -- Searching and slicing
 
-int64_t TString::IndexOf(char16_t unit) const {
-  for (int64_t i = 0; i < Length(); ++i) {
-    if (GetUniChar(i) == unit) return i;
-  }
-  return -1;
+int64_t TString::IndexOf(char16_t unit, int64_t start) const {
+  if (start < 0 || start >= Length()) return -1;
+  return WithText(*fString, [&](auto text) -> int64_t {
+    using Unit = typename decltype(text)::value_type;
+    if (UnitOf(static_cast<Unit>(unit)) != unit) return -1;  // no ASCII text has it
+    const size_t found = text.find(static_cast<Unit>(unit), static_cast<size_t>(start));
+    return found == text.npos ? -1 : static_cast<int64_t>(found);
+  });
 }
 
 int64_t TString::IndexOf(const TString& text, int64_t start) const {
@@ -227,31 +225,25 @@ TString& TString::Append(char16_t unit) {
 TString TString::operator+(const TString& other) const {
   if (IsEmpty()) return other;
   if (other.IsEmpty()) return *this;
-  return fString->appending(*other.fString);
+  const QkStringRef parts[] = {fString.get(), other.fString.get()};
+  return ZvString::joining(parts);
 }
 
 TString TString::ConcatWithSeparator(const std::vector<TString>& items, const TString& separator) {
-  TString joined;
+  if (items.size() == 1) return items.front();
+  std::vector<QkStringRef> parts;
+  parts.reserve(items.size() * 2);
   for (const TString& item : items) {
-    if (&item != &items.front()) joined.Append(separator);
-    joined.Append(item);
+    if (!parts.empty()) parts.push_back(separator.Held());
+    parts.push_back(item.Held());
   }
-  return joined;
+  return ZvString::joining(parts);
 }
 
 // -- The rest
 
 void PrintTo(const TString& string, std::ostream* out) {
   *out << '"' << string.Utf8() << '"';
-}
-
-size_t FowlerNollVoHash::hash(const TString& string) {
-  uint64_t hash = 0xcbf29ce484222325;
-  for (const char byte : string.Utf8()) {
-    if (!byte) break;
-    hash = (hash ^ static_cast<unsigned char>(byte)) * 0x100000001b3;
-  }
-  return hash;
 }
 
 void InitializeStrings() {

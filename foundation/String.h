@@ -83,7 +83,7 @@ class TString {
 
   // -- Searching and slicing
 
-  int64_t IndexOf(char16_t unit) const;  // -1 when absent
+  int64_t IndexOf(char16_t unit, int64_t start = 0) const;  // -1 when absent
   int64_t IndexOf(const TString& text, int64_t start = 0) const;
   bool BeginsWith(const TString& prefix) const;
   bool EndsWith(const TString& suffix) const;
@@ -116,8 +116,13 @@ class TString {
  private:
   // Endless objects are not counted, so that the holder may simply adopt this one.
   static TRef<QkStringRef> Empty() { return TAutoRef<QkStringRef>(ZvString::empty()); }
-  static TRef<QkStringRef> Immutable(QkStringRef string);
-  static TRef<QkStringRef> Immutable(TRef<QkStringRef>&& string);
+  static TRef<QkStringRef> Immutable(QkStringRef string) {
+    return string && !string->isMutable() ? TRef(string) : ImmutableCopy(string);
+  }
+  static TRef<QkStringRef> Immutable(TRef<QkStringRef>&& string) {
+    return string && !string->isMutable() ? std::move(string) : ImmutableCopy(string.get());
+  }
+  static TRef<QkStringRef> ImmutableCopy(QkStringRef string);
 
   TRef<QkStringRef> fString;
 };
@@ -134,12 +139,16 @@ bool operator==(const TString& a, const TRef<T>& b) {
   return a == static_cast<QkStringRef>(b.get());
 }
 
+inline ZvString* as_zv(const TString& string) {
+  return string.AsZvString();
+}
+
 void PrintTo(const TString& string, std::ostream* out);  // how failing tests show one
 
-// The hash of every hashed container of strings: 64-bit FNV-1a over the UTF-8 form up to its first
+// The hash of every hashed container of strings: 64-bit FNV-1a over the UTF-8 form, up to its first
 // NUL.
 struct FowlerNollVoHash {
-  static size_t hash(const TString& string);
+  static size_t hash(const TString& string) { return string.Held()->QkString::hash(); }
   size_t operator()(const TString& string) const { return hash(string); }
 };
 template <>

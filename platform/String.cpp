@@ -16,40 +16,52 @@ class AsciiString final : public ZvString {
   static void* operator new(size_t size, size_t behind) { return ::operator new(size + behind); }
   static void operator delete(void* memory) { ::operator delete(memory); }
 
-  explicit AsciiString(std::string_view text)
-      : ZvString(Lifetime::Counted, Form::Ascii, text.size()) {
-    char* const behind = reinterpret_cast<char*>(this) + sizeof(QkString);
-    std::memcpy(behind, text.data(), text.size());
-    behind[text.size()] = 0;
+  // The caller fills the text in.
+  explicit AsciiString(size_t length) : ZvString(Lifetime::Counted, Form::Ascii, length) {
+    static_assert(sizeof(AsciiString) == sizeof(QkString));
+    Text()[length] = 0;
   }
+  char* Text() { return const_cast<char*>(asciiText()); }
 };
-static_assert(sizeof(AsciiString) == sizeof(QkString));
 
 class WideString final : public ZvString {
  public:
   static void* operator new(size_t size, size_t behind) { return ::operator new(size + behind); }
   static void operator delete(void* memory) { ::operator delete(memory); }
 
-  explicit WideString(std::u16string_view units)
-      : ZvString(Lifetime::Counted, Form::Wide, units.size()) {
+  explicit WideString(size_t length) : ZvString(Lifetime::Counted, Form::Wide, length) {
     static_assert(sizeof(WideString) == kWideTextOffset);
-    std::memcpy(reinterpret_cast<char*>(this) + kWideTextOffset, units.data(),
-                units.size() * sizeof(char16_t));
   }
-
+  char16_t* Text() { return const_cast<char16_t*>(wideText()); }
   std::string_view Utf8() const { return fUtf8.Of({wideText(), length()}); }
 
  private:
   Utf8Form fUtf8;
 };
 
+// New strings whose text the function writes. There must be text.
+
+template <class F>
+TRef<ZvString*> MakeAscii(size_t length, F write) {
+  TAutoRef<AsciiString*> string(new (length + 1) AsciiString(length));
+  write(string->Text());
+  return string;
+}
+
+template <class F>
+TRef<ZvString*> MakeWide(size_t length, F write) {
+  TAutoRef<WideString*> string(new (length * sizeof(char16_t)) WideString(length));
+  write(string->Text());
+  return string;
+}
+
 TRef<ZvString*> MakeAscii(std::string_view text) {
   if (text.empty()) return ZvString::empty();
-  return TAutoRef<ZvString*>(new (text.size() + 1) AsciiString(text));
+  return MakeAscii(text.size(), [&](char* to) { std::memcpy(to, text.data(), text.size()); });
 }
 
 TRef<ZvString*> MakeWide(std::u16string_view units) {
-  return TAutoRef<ZvString*>(new (units.size() * sizeof(char16_t)) WideString(units));
+  return MakeWide(units.size(), [&](char16_t* to) { units.copy(to, units.size()); });
 }
 
 }  // namespace
@@ -78,8 +90,7 @@ const char16_t* QkString::mutableWide() const {
   return isAscii() ? nullptr : static_cast<const ZvMutableString*>(this)->fWide.c_str();
 }
 
-std::string_view QkString::utf8() const {
-  if (isAscii()) return {asciiText(), length()};
+std::string_view QkString::wideUtf8() const {
   if (fForm == Form::Wide) return static_cast<const WideString*>(this)->Utf8();
   const auto* string = static_cast<const ZvMutableString*>(this);
   return string->fUtf8.Of(string->fWide);
@@ -101,12 +112,6 @@ void QkString::copyCharacters(QkRange range, char16_t* to) const {
 TRef<ZvString*> QkString::substring(QkRange range) const {
   if (isAscii()) return MakeAscii({asciiText() + range.location, range.length});
   return ZvString::withCharacters({wideText() + range.location, range.length});
-}
-
-TRef<ZvString*> QkString::appending(const QkString& text) const {
-  TRef<ZvMutableString*> joined = ZvMutableString::with(this);
-  joined->append(text);
-  return TAutoRef(static_cast<ZvString*>(joined->copy().detach()));
 }
 
 std::optional<size_t> QkString::find(const QkString& needle, QkRange range) const {
@@ -135,7 +140,18 @@ bool QkString::isEqual(QkTypeRef other) const {
 
 size_t QkString::hash() const {
   uint64_t hash = 0xcbf29ce484222325;
-  for (const char byte : utf8()) hash = (hash ^ static_cast<unsigned char>(byte)) * 0x100000001b3;
+  const auto add = [&](char byte) {
+    hash = (hash ^ static_cast<unsigned char>(byte)) * 0x100000001b3;
+  };
+  if (isAscii()) {
+    for (const char* at = asciiText(); *at; ++at) add(*at);
+    return hash;
+  }
+  // Names are hashed long before their UTF-8 form is needed, and most never need one.
+  std::u16string_view units(wideText(), length());
+  for (char bytes[4]; !units.empty() && units[0] != 0;) {
+    for (size_t i = 0, count = EncodeNextCharacter(units, bytes); i < count; ++i) add(bytes[i]);
+  }
   return hash;
 }
 
@@ -167,7 +183,32 @@ TRef<ZvString*> ZvString::withFileName(std::string_view bytes) {
 
 TRef<ZvString*> ZvString::withCharacters(std::u16string_view units) {
   const bool ascii = std::all_of(units.begin(), units.end(), [](char16_t u) { return u < 0x80; });
-  return ascii ? MakeAscii(std::string(units.begin(), units.end())) : MakeWide(units);
+  if (!ascii) return MakeWide(units);
+  if (units.empty()) return empty();
+  return MakeAscii(units.size(), [&](char* to) { std::copy(units.begin(), units.end(), to); });
+}
+
+TRef<ZvString*> ZvString::joining(std::span<const QkStringRef> parts) {
+  size_t length = 0;
+  bool ascii = true;
+  for (const QkStringRef part : parts) {
+    length += part->length();
+    ascii = ascii && part->isAscii();
+  }
+  if (length == 0) return empty();
+  if (ascii) {
+    return MakeAscii(length, [&](char* to) {
+      for (const QkStringRef part : parts) {
+        to = std::copy_n(part->asciiText(), part->length(), to);
+      }
+    });
+  }
+  return MakeWide(length, [&](char16_t* to) {
+    for (const QkStringRef part : parts) {
+      part->copyCharacters(part->fullRange(), to);
+      to += part->length();
+    }
+  });
 }
 
 // -- Mutable strings

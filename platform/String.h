@@ -9,6 +9,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -66,7 +67,9 @@ class QkString : public ZvObject {
   }
 
   // The UTF-8 form, followed by a NUL. It lives as long as the string is unchanged.
-  std::string_view utf8() const;
+  std::string_view utf8() const {
+    return isAscii() ? std::string_view(asciiText(), length()) : wideUtf8();
+  }
 
   std::u16string characters(QkRange range) const;
   void copyCharacters(QkRange range, char16_t* to) const;  // the range lies inside the string
@@ -80,7 +83,6 @@ class QkString : public ZvObject {
   std::optional<std::string> romanText() const;
 
   TRef<ZvString*> substring(QkRange range) const;  // the range lies inside the string
-  TRef<ZvString*> appending(const QkString& text) const;
 
   // The first place of a literal match inside the range.
   std::optional<size_t> find(const QkString& needle, QkRange range) const;
@@ -97,7 +99,7 @@ class QkString : public ZvObject {
 
   QkTypeID typeID() const override;
   bool isEqual(QkTypeRef other) const override;
-  size_t hash() const override;  // 64-bit FNV-1a over the UTF-8 form
+  size_t hash() const override;  // 64-bit FNV-1a over the UTF-8 form, up to its first NUL
   std::string description() const override;
   TRef<ZvObject*> copy() const override;
   TRef<ZvObject*> mutableCopy() const override;
@@ -120,6 +122,7 @@ class QkString : public ZvObject {
  private:
   const char* mutableAscii() const;
   const char16_t* mutableWide() const;
+  std::string_view wideUtf8() const;
 };
 using QkStringRef = const QkString*;
 
@@ -133,6 +136,8 @@ class ZvString : public QkString {
   // Text in the 8-bit Roman encoding of old documents, in which every byte is a character.
   static TRef<ZvString*> withRomanText(std::string_view bytes);
   static TRef<ZvString*> withPathComponents(const std::vector<TRef<ZvString*>>& components);
+  // One text after the other.
+  static TRef<ZvString*> joining(std::span<const QkStringRef> parts);
   static ZvString* empty();  // ""_qk
 
  protected:

@@ -81,25 +81,33 @@ int DifferWithoutCase(A a, B b, size_t length) {
   return 0;
 }
 
+template <class A, class B>
+int Compare(A a, B b, unsigned options) {
+  const size_t common = std::min(a.size(), b.size());
+  if (options & kQkCompareCaseInsensitive) {
+    if (const int order = DifferWithoutCase(a, b, common)) return order;
+    if (a.size() != b.size() || !(options & kQkCompareForcedOrdering)) {
+      return Order(a.size(), b.size());
+    }
+  }
+  const int order = Differ(a, b, common);
+  return order ? order : Order(a.size(), b.size());
+}
+
 }  // namespace
 
 int QkStringCompare(QkStringRef a, QkStringRef b, unsigned options) {
+  if (a->isAscii() && b->isAscii()) {
+    return Compare(std::string_view(a->asciiText(), a->length()),
+                   std::string_view(b->asciiText(), b->length()), options);
+  }
   return QkStringCompare(a, a->fullRange(), b, options);
 }
 
 int QkStringCompare(QkStringRef a, QkRange range, QkStringRef b, unsigned options) {
-  return WithText(*a, [&](auto whole) {
-    return WithText(*b, [&](auto y) {
-      const auto x = whole.substr(range.location, range.length);
-      const size_t common = std::min(x.size(), y.size());
-      int order = 0;
-      if (options & kQkCompareCaseInsensitive) order = DifferWithoutCase(x, y, common);
-      const bool literally =
-          !(options & kQkCompareCaseInsensitive) ||
-          (order == 0 && x.size() == y.size() && (options & kQkCompareForcedOrdering));
-      if (literally) order = Differ(x, y, common);
-      return order ? order : Order(x.size(), y.size());
-    });
+  return WithText(*a, [=](auto text) {
+    const auto part = text.substr(range.location, range.length);
+    return WithText(*b, [=](auto other) { return Compare(part, other, options); });
   });
 }
 

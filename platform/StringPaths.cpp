@@ -48,10 +48,10 @@ std::vector<TRef<ZvString*>> QkString::pathComponents() const {
 }
 
 TRef<ZvString*> ZvString::withPathComponents(const std::vector<TRef<ZvString*>>& components) {
-  const TRef<ZvMutableString*> path = ZvMutableString::make();
+  std::vector<QkStringRef> parts;
   for (const TRef<ZvString*>& component : components) {
-    if (path->length() > 0 && path->characterAtIndex(path->length() - 1) != '/') path->append(u'/');
-    path->append(*component);
+    if (!parts.empty() && !parts.back()->hasSuffix(*"/"_qk)) parts.push_back("/"_qk);
+    parts.push_back(component.get());
   }
-  return TAutoRef(static_cast<ZvString*>(path->copy().detach()));
+  return joining(parts);
 }

@@ -25,25 +25,6 @@ size_t DecodeCharacter(std::string_view text, char32_t& character) {
   return shortest && !surrogate && character <= 0x10FFFF ? length : 0;
 }
 
-void AppendCharacter(std::string& text, char32_t character) {
-  const auto add = [&](char32_t byte) { text.push_back(static_cast<char>(byte)); };
-  if (character < 0x80) {
-    add(character);
-  } else if (character < 0x800) {
-    add(0xC0 | character >> 6);
-    add(0x80 | (character & 0x3F));
-  } else if (character < 0x10000) {
-    add(0xE0 | character >> 12);
-    add(0x80 | (character >> 6 & 0x3F));
-    add(0x80 | (character & 0x3F));
-  } else {
-    add(0xF0 | character >> 18);
-    add(0x80 | (character >> 12 & 0x3F));
-    add(0x80 | (character >> 6 & 0x3F));
-    add(0x80 | (character & 0x3F));
-  }
-}
-
 }  // namespace
 
 bool IsAsciiText(std::string_view text) {
@@ -81,19 +62,28 @@ std::optional<std::u16string> DecodeUtf8(std::string_view text, InvalidBytes inv
   return units;
 }
 
+size_t EncodeNextCharacter(std::u16string_view& units, char* to) {
+  const char16_t unit = units[0];
+  const bool isPair = IsHighSurrogate(unit) && units.size() > 1 && IsLowSurrogate(units[1]);
+  char32_t character = unit;
+  if (isPair) character = 0x10000 + ((unit & 0x3FFu) << 10) + (units[1] & 0x3FFu);
+  units.remove_prefix(isPair ? 2 : 1);
+
+  if (character < 0x80 || (!isPair && IsKeptByte(unit))) {
+    to[0] = static_cast<char>(character);
+    return 1;
+  }
+  const size_t length = character < 0x800 ? 2 : character < 0x10000 ? 3 : 4;
+  for (size_t i = length - 1; i > 0; --i, character >>= 6) {
+    to[i] = static_cast<char>(0x80 | (character & 0x3F));
+  }
+  to[0] = static_cast<char>(0xF00 >> length | character);
+  return length;
+}
+
 std::string EncodeUtf8(std::u16string_view units) {
   std::string text;
   text.reserve(units.size() * 2);
-  for (size_t i = 0; i < units.size(); ++i) {
-    const char16_t unit = units[i];
-    if (IsHighSurrogate(unit) && i + 1 < units.size() && IsLowSurrogate(units[i + 1])) {
-      AppendCharacter(text, 0x10000 + ((unit & 0x3FFu) << 10) + (units[i + 1] & 0x3FFu));
-      ++i;
-    } else if (IsKeptByte(unit)) {
-      text.push_back(static_cast<char>(unit & 0xFF));
-    } else {
-      AppendCharacter(text, unit);
-    }
-  }
+  for (char bytes[4]; !units.empty();) text.append(bytes, EncodeNextCharacter(units, bytes));
   return text;
 }
