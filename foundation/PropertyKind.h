@@ -1,0 +1,142 @@
+// The kinds of property values, and one table of what holds for each.
+//
+// TPropertyValue and TPropertyReference read, write, copy, compare and serialise by this table;
+// what a kind can become is changed here and nowhere else.
+#pragma once
+
+#include <array>
+#include <concepts>
+#include <cstddef>
+#include <cstdint>
+
+#include "foundation/FourCharCode.h"
+
+// Names the type of a value where values leave the library: in stored files and to clients.
+enum class PropertyDataType : uint32_t {};
+constexpr uint32_t PropertyDataTypeToOSType(PropertyDataType type) {
+  return static_cast<uint32_t>(type);
+}
+PropertyDataType PropertyDataTypeFromOSType(uint32_t code);  // "null" for a code that is no type
+
+enum class PropertyKind : uint32_t {
+  Empty,
+  Bool,
+  Byte,
+  Int16,
+  Int32,
+  Int64,
+  Code,
+  Time,
+  Point,
+  Date,
+  Icon,
+  Blob,
+  Object,
+  String,  // a TString
+  QkString,
+  QkNumber,
+  QkData,
+  QkDictionary,
+  QkURL,
+  QkArray,
+  QkFileSecurity,
+  Box,  // of a value; a reference of this kind refers to a whole value
+  NotificationOptions,
+  Property,
+  RequestOptions,
+  StoreStatus,
+  SablewickFlags,
+};
+
+class PropertyKindSet {
+ public:
+  constexpr PropertyKindSet(std::same_as<PropertyKind> auto... kinds)
+      : fBits((0u | ... | (1u << static_cast<uint32_t>(kinds)))) {}
+
+  constexpr bool contains(PropertyKind kind) const {
+    return (fBits >> static_cast<uint32_t>(kind) & 1) != 0;
+  }
+  friend constexpr PropertyKindSet operator|(PropertyKindSet a, PropertyKindSet b) {
+    a.fBits |= b.fBits;
+    return a;
+  }
+
+ private:
+  uint32_t fBits;
+};
+
+// What the eight bytes of a value hold.
+enum class PropertyForm : uint8_t {
+  Nothing,
+  Plain,   // the value itself, followed by zeros
+  Signed,  // an integer with its sign, widened to 64 bits
+  Object,  // a pointer to a platform object, or null
+  String,  // a pointer to the platform string of a TString
+  Blob,    // a pointer to a Blob
+  Box,     // a pointer to a TReferenceCounted
+};
+
+struct PropertyKindRules {
+  PropertyKind kind;
+  PropertyDataType dataType;
+  PropertyForm form;
+  uint8_t size;               // of the value, or of its pointer
+  PropertyKindSet readFrom;   // the kinds that can be read as this one's type
+  PropertyKindSet writtenTo;  // the kinds that take this one's type and keep their own
+};
+
+// clang-format off
+inline constexpr auto kPropertyKinds = [] {
+  using K = PropertyKind;
+  using F = PropertyForm;
+  // Kinds of one data type also compare equal to each other.
+  constexpr PropertyKindSet longs{K::Int32, K::NotificationOptions, K::StoreStatus};
+  constexpr PropertyKindSet comps{K::Int64, K::RequestOptions, K::SablewickFlags};
+  constexpr PropertyKindSet types{K::Code, K::Property};
+  constexpr PropertyKindSet dates{K::Time, K::Date};
+  constexpr PropertyKindSet strings{K::String, K::QkString};
+
+  return std::to_array<PropertyKindRules>({
+    // kind                  data type   form      size  read from            written to
+    {K::Empty,               "null"_4cc, F::Nothing, 0,  {},                  {}},
+    {K::Bool,                "bool"_4cc, F::Plain,   1,  {K::Bool},           {K::Bool}},
+    {K::Byte,                "tiny"_4cc, F::Plain,   1,  {K::Byte},           {K::Byte}},
+    {K::Int16,               "shor"_4cc, F::Signed,  2,  longs | K::Int16,    longs | comps | K::Int16},
+    {K::Int32,               "long"_4cc, F::Signed,  4,  longs,               longs},
+    {K::Int64,               "comp"_4cc, F::Signed,  8,  longs | comps,       comps},
+    {K::Code,                "type"_4cc, F::Plain,   4,  types,               types},
+    {K::Time,                "qkat"_4cc, F::Plain,   8,  dates,               dates},
+    {K::Point,               "tpnt"_4cc, F::Plain,   4,  {K::Point},          {K::Point}},
+    {K::Date,                "dutc"_4cc, F::Plain,   8,  dates,               dates},
+    {K::Icon,                "icnr"_4cc, F::Object,  8,  {K::Icon},           {K::Icon}},
+    {K::Blob,                "blob"_4cc, F::Blob,    8,  {},                  {}},
+    {K::Object,              "zvob"_4cc, F::Object,  8,  {K::Object},         {K::Object}},
+    {K::String,              "ustr"_4cc, F::String,  8,  strings,             strings},
+    {K::QkString,            "qkst"_4cc, F::Object,  8,  strings,             strings},
+    {K::QkNumber,            "qkno"_4cc, F::Object,  8,  {K::QkNumber},       {K::QkNumber}},
+    {K::QkData,              "qkda"_4cc, F::Object,  8,  {K::QkData},         {K::QkData}},
+    {K::QkDictionary,        "qkdc"_4cc, F::Object,  8,  {K::QkDictionary},   {K::QkDictionary, K::Object}},
+    {K::QkURL,               "qkur"_4cc, F::Object,  8,  {K::QkURL},          {K::QkURL}},
+    {K::QkArray,             "qkay"_4cc, F::Object,  8,  {K::QkArray},        {K::QkArray}},
+    {K::QkFileSecurity,      "qksr"_4cc, F::Object,  8,  {K::QkFileSecurity}, {K::QkFileSecurity}},
+    {K::Box,                 "refc"_4cc, F::Box,     8,  {},                  {}},
+    {K::NotificationOptions, "long"_4cc, F::Plain,   4,  longs,               longs},
+    {K::Property,            "type"_4cc, F::Plain,   4,  types,               types},
+    {K::RequestOptions,      "comp"_4cc, F::Plain,   4,  longs | comps,       comps},
+    {K::StoreStatus,         "long"_4cc, F::Plain,   4,  longs,               longs},
+    {K::SablewickFlags,      "comp"_4cc, F::Plain,   4,  longs | comps,       comps},
+  });
+}();
+// clang-format on
+
+constexpr const PropertyKindRules& RulesOf(PropertyKind kind) {
+  return kPropertyKinds[static_cast<size_t>(kind)];
+}
+
+inline constexpr PropertyKindSet kPointerKinds = [] {
+  PropertyKindSet kinds;
+  for (const PropertyKindRules& rules : kPropertyKinds) {
+    if (rules.form >= PropertyForm::Object) kinds = kinds | rules.kind;
+  }
+  return kinds;
+}();
