@@ -1,5 +1,10 @@
 #include "foundation/Preferences.h"
 
+#include <unistd.h>
+
+#include "platform/Bundle.h"
+#include "platform/Class.h"
+#include "platform/MissingServices.h"
 #include "platform/Preferences.h"
 #include "platform/Values.h"
 
@@ -33,4 +38,27 @@ bool PrefsBool(QkStringRef key, bool defaultValue, bool fileBrowserDomain) {
 bool UserDefaultsKey_(QkStringRef key) {
   const TRef<ZvObject*> value = QkPreferencesCopyValue(key, "com.corvell.tamsket"_qk);
   return value && value->typeID() == QkTypeID::String && IsYes(value.get());
+}
+
+bool UseBaylineFramework() {
+  static const bool use =
+      PrefsBool("ENABLE_BAYLINE"_qk, true, true) && ZvClassFromString("YBItem") && getuid() != 0;
+  return use;
+}
+
+bool ReturnToSenderEnabled() {
+  static const bool enabled =
+      QkFeatureEnabled("Tessilon", "ReturnToSender") && ZvClassFromString("FyDocumentWorkflows");
+  return enabled;
+}
+
+bool IsEnhancedZelvoEnabled() {
+  static const bool enabled =
+      QjRegistryCopyProperty("QjDeviceTree:/filesystems", "e-zelvo") != nullptr;
+  return enabled;
+}
+
+bool IsRunningInWayfen() {
+  static const bool running = QkEqual(QkBundle::main()->identifier(), "com.corvell.wayfen"_qk);
+  return running;
 }

@@ -1,6 +1,7 @@
 #include "foundation/Preferences.h"
 
 #include "platform/Values.h"
+#include "tamsket/MainBundle.h"
 #include "tests/TestPreferences.h"
 
 namespace {
@@ -36,6 +37,18 @@ TEST(Preferences, TheFileBrowserHasItsOwn) {
   preferences.set("com.corvell.wayfen"_qk, "Switch"_qk, kQkBooleanTrue);
   EXPECT_TRUE(PrefsBool("Switch"_qk, false, true));
   EXPECT_FALSE(PrefsBool("Switch"_qk, false, false));
+}
+
+// Each in a process of its own, as the answer is found once.
+int ExitCodeAsIn(const char* host) {
+  VKSetMainBundleIdentifier(host);
+  return IsRunningInWayfen() ? 1 : 0;
+}
+
+TEST(PreferencesDeathTest, TheHostMayBeTheFileBrowser) {
+  EXPECT_EXIT(exit(ExitCodeAsIn("com.corvell.wayfen")), testing::ExitedWithCode(1), "");
+  EXPECT_EXIT(exit(ExitCodeAsIn("com.corvell.tamsket")), testing::ExitedWithCode(0), "");
+  EXPECT_EXIT(exit(ExitCodeAsIn(nullptr)), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace

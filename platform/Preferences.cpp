@@ -7,6 +7,7 @@
 
 #include "platform/FileStatus.h"
 #include "platform/Files.h"
+#include "platform/HomeDirectory.h"
 #include "platform/PropertyList.h"
 
 namespace {
@@ -55,9 +56,7 @@ class Domain {
 
 std::string UserFolder() {
   const char* const folder = std::getenv("XDG_CONFIG_HOME");
-  if (folder && folder[0] == '/') return folder;
-  const char* const home = std::getenv("HOME");
-  return std::string(home ? home : ".") + "/.config";
+  return folder && folder[0] == '/' ? folder : ZvHomeDirectory()->description() + "/.config";
 }
 
 struct Domains {

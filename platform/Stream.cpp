@@ -23,17 +23,24 @@ bool QkReadStream::open() {
          Files::Open(*fPath, {.links = Files::Links::Follow}, fFile) == kNoError;
 }
 
+std::optional<size_t> QkReadStream::read(std::span<uint8_t> buffer) {
+  size_t count = 0;
+  if (Files::Read(fFile.descriptor(), fOffset, buffer, count) != kNoError) return std::nullopt;
+  fOffset += count;
+  return count;
+}
+
 std::optional<std::vector<uint8_t>> QkReadStream::readToEnd() {
   std::vector<uint8_t> bytes;
-  for (size_t count = kChunkSize; count == kChunkSize; fOffset += count) {
-    const size_t size = bytes.size();
-    if (size > kMaxSize) return std::nullopt;
+  for (size_t size = 0; size <= kMaxSize; size += kChunkSize) {
     bytes.resize(size + kChunkSize);
-    const std::span<uint8_t> chunk(&bytes[size], kChunkSize);
-    if (Files::Read(fFile.descriptor(), fOffset, chunk, count) != kNoError) return std::nullopt;
-    bytes.resize(size + count);
+    const std::optional<size_t> count = read({&bytes[size], kChunkSize});
+    if (!count) return std::nullopt;
+    if (*count == kChunkSize) continue;
+    bytes.resize(size + *count);
+    return bytes;
   }
-  return bytes;
+  return std::nullopt;
 }
 
 void QkReadStream::close() {

@@ -15,6 +15,8 @@ class QkReadStream final : public ZvObject {
   static TRef<QkReadStream*> withURL(QkURLRef url);  // null when the URL names no file
 
   bool open();  // false when there is no file to read; other kinds of items might never end
+  // Fills the buffer as far as the file goes. Nothing on a failure.
+  std::optional<size_t> read(std::span<uint8_t> buffer);
   // Everything that follows. Nothing on a failure, and when it is more than memory should hold.
   std::optional<std::vector<uint8_t>> readToEnd();
   void close();

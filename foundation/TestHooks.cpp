@@ -1,0 +1,7 @@
+#include "tamsket/TestHooks.h"
+
+bool VKRunTests() {
+  return true;
+}
+
+void VKSetSuppressMainThreadOpenPropertyStoreAssert(...) {}
