@@ -6,7 +6,7 @@
 template <class T>
 class TACLRef {
  public:
-  explicit TACLRef(T adopted = nullptr) : fRef(adopted) {}
+  explicit TACLRef(T adopted) : fRef(adopted) {}
   ~TACLRef() {
     if (fRef) AccessListFree(fRef);
   }
@@ -15,8 +15,6 @@ class TACLRef {
 
   T get() const { return fRef; }
   explicit operator bool() const { return fRef != nullptr; }
-  // Where a call puts its result.
-  T* out() { return &fRef; }
 
  private:
   T fRef;

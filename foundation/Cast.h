@@ -23,7 +23,7 @@ template <class T>
 T qk_cast(const void* object) {
   const auto* typed = static_cast<QkTypeRef>(object);
   if (!typed || typed->typeID() != std::remove_pointer_t<T>::kTypeID) return nullptr;
-  return static_cast<T>(const_cast<void*>(object));
+  return static_cast<T>(object);
 }
 
 // The object as T, whatever it is; null for the null object.

@@ -1,15 +1,10 @@
-#include "platform/CurrentThread.h"
+#include "platform/CallStack.h"
 
 #include <execinfo.h>
-#include <unistd.h>
 
 #include <array>
 #include <cstdlib>
 #include <memory>
-
-bool IsMainThread() {
-  return gettid() == getpid();
-}
 
 std::string CallStackText() {
   std::array<void*, 64> frames;
@@ -17,6 +12,7 @@ std::string CallStackText() {
   const std::unique_ptr<char*, decltype(&std::free)> names(backtrace_symbols(frames.data(), count),
                                                            &std::free);
   std::string text;
+  // Without this function.
   for (int i = 1; names && i < count; ++i) text.append(names.get()[i]).push_back('\n');
   return text;
 }
