@@ -23,7 +23,7 @@ int32_t PropertyContent::ConvertDate() {
   return status;
 }
 
-void PropertyContent::KeepStringUnchanged() {
+void PropertyContent::EnsureImmutableString() {
   const auto string = Get<QkStringRef>();
   if (string && !string->isMutable()) return;
   const QkStringRef copy = TString(string).AsZvString();

@@ -51,9 +51,11 @@ class PropertyContent {
   // value of that kind. Otherwise, and when a date does not convert, nothing changes.
   int32_t ReadAs(PropertyKind wanted) {
     if (fKind == PropertyKind::Empty) return kStatusNoValue;
+    if (fKind == wanted) return 0;
     return RulesOf(wanted).readFrom.contains(fKind) ? Become(wanted) : kStatusWrongType;
   }
   int32_t WriteOver(PropertyKind held) {
+    if (fKind == held) return 0;
     return Rules().writtenTo.contains(held) ? Become(held) : kStatusWrongType;
   }
 
@@ -73,11 +75,10 @@ class PropertyContent {
   }
 
   int32_t Become(PropertyKind other) {
-    if (other == fKind) return 0;
     if (other == PropertyKind::Time || other == PropertyKind::Date) return ConvertDate();
     fKind = other;
     if (other == PropertyKind::String) {
-      KeepStringUnchanged();
+      EnsureImmutableString();
     } else {
       Widen();
     }
@@ -87,7 +88,7 @@ class PropertyContent {
 
   // The string of a TString is never null and never changes. Puts a copy in the place of one that
   // might, for the current autorelease scope.
-  void KeepStringUnchanged();
+  void EnsureImmutableString();
 
   uint64_t fBits = 0;
   PropertyKind fKind = PropertyKind::Empty;
@@ -101,15 +102,15 @@ PropertyContent::PropertyContent(const T& value) {
   if constexpr (std::same_as<T, TString>) {
     const QkStringRef string = value.Held();
     *this = PropertyContent(kind, &string);
-    KeepStringUnchanged();
+    EnsureImmutableString();
   } else if constexpr (std::same_as<T, Blob>) {
     const Blob* const blob = &value;
     *this = PropertyContent(kind, &blob);
-  } else if constexpr (std::same_as<T, typename HeldType<T>::type> || std::integral<T>) {
-    *this = PropertyContent(kind, &value);
-  } else {
+  } else if constexpr (requires { value.get(); }) {
     const auto object = value.get();
     *this = PropertyContent(kind, &object);
+  } else {
+    *this = PropertyContent(kind, &value);
   }
 }
 

@@ -65,66 +65,67 @@ class PropertyKindSet {
   uint32_t fBits;
 };
 
-// What the eight bytes of a value hold.
+// What the 64 bits of a value hold.
 enum class PropertyForm : uint8_t {
   Nothing,
   Plain,   // the value itself, followed by zeros
   Signed,  // an integer with its sign, widened to 64 bits
-  Object,  // a pointer to a platform object, or null
-  String,  // a pointer to the platform string of a TString
-  Blob,    // a pointer to a Blob
-  Box,     // a pointer to a TReferenceCounted
+  // Pointers from here on:
+  Object,  // to a platform object, or null
+  String,  // to the platform string of a TString
+  Blob,
+  Box,  // to a TReferenceCounted
 };
 
 struct PropertyKindRules {
   PropertyKind kind;
   PropertyDataType dataType;
   PropertyForm form;
-  uint8_t size;               // of the value, or of its pointer
-  PropertyKindSet readFrom;   // the kinds that can be read as this one's type
-  PropertyKindSet writtenTo;  // the kinds that take this one's type and keep their own
+  uint8_t size;  // of the value, or of the pointer to it
+
+  // Every kind reads and takes its own type. These are the others:
+  PropertyKindSet readFrom = {};   // that can be read as this one's type
+  PropertyKindSet writtenTo = {};  // that take this one's type, and keep their kind
 };
 
 // clang-format off
 inline constexpr auto kPropertyKinds = [] {
   using K = PropertyKind;
   using F = PropertyForm;
-  // Kinds of one data type also compare equal to each other.
+  // The kinds of one data type. They also compare equal to each other.
   constexpr PropertyKindSet longs{K::Int32, K::NotificationOptions, K::StoreStatus};
   constexpr PropertyKindSet comps{K::Int64, K::RequestOptions, K::SablewickFlags};
   constexpr PropertyKindSet types{K::Code, K::Property};
-  constexpr PropertyKindSet dates{K::Time, K::Date};
-  constexpr PropertyKindSet strings{K::String, K::QkString};
 
   return std::to_array<PropertyKindRules>({
-    // kind                  data type   form      size  read from            written to
-    {K::Empty,               "null"_4cc, F::Nothing, 0,  {},                  {}},
-    {K::Bool,                "bool"_4cc, F::Plain,   1,  {K::Bool},           {K::Bool}},
-    {K::Byte,                "tiny"_4cc, F::Plain,   1,  {K::Byte},           {K::Byte}},
-    {K::Int16,               "shor"_4cc, F::Signed,  2,  longs | K::Int16,    longs | comps | K::Int16},
-    {K::Int32,               "long"_4cc, F::Signed,  4,  longs,               longs},
-    {K::Int64,               "comp"_4cc, F::Signed,  8,  longs | comps,       comps},
-    {K::Code,                "type"_4cc, F::Plain,   4,  types,               types},
-    {K::Time,                "qkat"_4cc, F::Plain,   8,  dates,               dates},
-    {K::Point,               "tpnt"_4cc, F::Plain,   4,  {K::Point},          {K::Point}},
-    {K::Date,                "dutc"_4cc, F::Plain,   8,  dates,               dates},
-    {K::Icon,                "icnr"_4cc, F::Object,  8,  {K::Icon},           {K::Icon}},
-    {K::Blob,                "blob"_4cc, F::Blob,    8,  {},                  {}},
-    {K::Object,              "zvob"_4cc, F::Object,  8,  {K::Object},         {K::Object}},
-    {K::String,              "ustr"_4cc, F::String,  8,  strings,             strings},
-    {K::QkString,            "qkst"_4cc, F::Object,  8,  strings,             strings},
-    {K::QkNumber,            "qkno"_4cc, F::Object,  8,  {K::QkNumber},       {K::QkNumber}},
-    {K::QkData,              "qkda"_4cc, F::Object,  8,  {K::QkData},         {K::QkData}},
-    {K::QkDictionary,        "qkdc"_4cc, F::Object,  8,  {K::QkDictionary},   {K::QkDictionary, K::Object}},
-    {K::QkURL,               "qkur"_4cc, F::Object,  8,  {K::QkURL},          {K::QkURL}},
-    {K::QkArray,             "qkay"_4cc, F::Object,  8,  {K::QkArray},        {K::QkArray}},
-    {K::QkFileSecurity,      "qksr"_4cc, F::Object,  8,  {K::QkFileSecurity}, {K::QkFileSecurity}},
-    {K::Box,                 "refc"_4cc, F::Box,     8,  {},                  {}},
-    {K::NotificationOptions, "long"_4cc, F::Plain,   4,  longs,               longs},
-    {K::Property,            "type"_4cc, F::Plain,   4,  types,               types},
-    {K::RequestOptions,      "comp"_4cc, F::Plain,   4,  longs | comps,       comps},
-    {K::StoreStatus,         "long"_4cc, F::Plain,   4,  longs,               longs},
-    {K::SablewickFlags,      "comp"_4cc, F::Plain,   4,  longs | comps,       comps},
+    // kind                  data type   form     size  read from      written to
+    {K::Empty,               "null"_4cc, F::Nothing, 0},
+    {K::Bool,                "bool"_4cc, F::Plain,   1},
+    {K::Byte,                "tiny"_4cc, F::Plain,   1},
+    {K::Int16,               "shor"_4cc, F::Signed,  2, longs,         longs | comps},
+    {K::Int32,               "long"_4cc, F::Signed,  4, longs,         longs},
+    {K::Int64,               "comp"_4cc, F::Signed,  8, longs | comps, comps},
+    {K::Code,                "type"_4cc, F::Plain,   4, types,         types},
+    {K::Time,                "qkat"_4cc, F::Plain,   8, K::Date,       K::Date},
+    {K::Point,               "tpnt"_4cc, F::Plain,   4},
+    {K::Date,                "dutc"_4cc, F::Plain,   8, K::Time,       K::Time},
+    {K::Icon,                "icnr"_4cc, F::Object,  8},
+    {K::Blob,                "blob"_4cc, F::Blob,    8},
+    {K::Object,              "zvob"_4cc, F::Object,  8},
+    {K::String,              "ustr"_4cc, F::String,  8, K::QkString,   K::QkString},
+    {K::QkString,            "qkst"_4cc, F::Object,  8, K::String,     K::String},
+    {K::QkNumber,            "qkno"_4cc, F::Object,  8},
+    {K::QkData,              "qkda"_4cc, F::Object,  8},
+    {K::QkDictionary,        "qkdc"_4cc, F::Object,  8, {},            K::Object},
+    {K::QkURL,               "qkur"_4cc, F::Object,  8},
+    {K::QkArray,             "qkay"_4cc, F::Object,  8},
+    {K::QkFileSecurity,      "qksr"_4cc, F::Object,  8},
+    {K::Box,                 "refc"_4cc, F::Box,     8},
+    {K::NotificationOptions, "long"_4cc, F::Plain,   4, longs,         longs},
+    {K::Property,            "type"_4cc, F::Plain,   4, types,         types},
+    {K::RequestOptions,      "comp"_4cc, F::Plain,   4, longs | comps, comps},
+    {K::StoreStatus,         "long"_4cc, F::Plain,   4, longs,         longs},
+    {K::SablewickFlags,      "comp"_4cc, F::Plain,   4, longs | comps, comps},
   });
 }();
 // clang-format on

@@ -42,9 +42,9 @@ TEST(PropertyReference, ReadsTheStorage) {
 TEST(PropertyReference, WholeValueTakesAndGivesEveryKind) {
   TPropertyValue value;
   TPropertyReference reference(&value);
-  EXPECT_TRUE(reference.DataType() == "null"_4cc);
+  EXPECT_EQ(reference.DataType(), "null"_4cc);
   EXPECT_EQ(reference.SetAs(5LL), 0);
-  EXPECT_TRUE(reference.DataType() == "comp"_4cc);
+  EXPECT_EQ(reference.DataType(), "comp"_4cc);
   EXPECT_EQ(reference.As<long long>(0).value, 5);
   EXPECT_EQ(reference.SetAs(true), kStatusWrongType);
   EXPECT_EQ(reference.SetAs(TPropertyValue(true)), 0);

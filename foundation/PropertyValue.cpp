@@ -14,8 +14,10 @@ Blob* NewBlob(uint32_t capacity) {
 
 }  // namespace
 
-TPropertyValue::TPropertyValue(const TPropertyReference& reference)
-    : TPropertyValue(reference.Content()) {}
+// Assigns, as the reference may refer to this value, which must then be empty.
+TPropertyValue::TPropertyValue(const TPropertyReference& reference) {
+  *this = TPropertyValue(reference.Content());
+}
 
 RefCountedType TPropertyValue::ReferenceCountedType() const {
   return fContent.Kind() == PropertyKind::Box ? fContent.Get<TReferenceCounted*>()->Type()
@@ -54,7 +56,9 @@ void TPropertyValue::Retain() {
     case PropertyForm::String:
       return QkRetain(fContent.Get<const void*>());
     case PropertyForm::Box:
-      return fContent.Get<TReferenceCounted*>()->AddPtrReference();
+      if (auto* const box = fContent.Get<TReferenceCounted*>()) return box->AddPtrReference();
+      fContent = PropertyContent();  // a value of this kind always holds a box
+      return;
     case PropertyForm::Blob: {
       const Blob& source = fContent.GetBlob();
       fContent = PropertyContent::Default(PropertyKind::Blob);

@@ -65,7 +65,7 @@ std::string Writable(const TPropertyValue& value, const T&... written) {
   const auto test = [&](const auto& other) {
     TPropertyValue copy = value;
     const int32_t status = copy.SetAs(other);
-    EXPECT_TRUE(copy.DataType() == value.DataType());
+    EXPECT_EQ(copy.DataType(), value.DataType());
     EXPECT_TRUE(status == 0 || copy == value);
     return status == 0 ? 'x' : '.';
   };
@@ -116,7 +116,7 @@ TEST(PropertyValue, ReadsAndWritesWhatFitsItsKind) {
   for (size_t i = 0; i < std::size(rows); ++i) {
     SCOPED_TRACE("kind " + std::to_string(i + 1));
     const TPropertyValue& value = values[i + 1];
-    EXPECT_TRUE(value.DataType() == rows[i].type);
+    EXPECT_EQ(value.DataType(), rows[i].type);
     EXPECT_EQ((Readable<bool, uint8_t, short, int, NodeNotificationOptions, long long,
                         NodeRequestOptions, VKSablewickFlags, unsigned, double, Point, UTCDateTime,
                         IconRef, ZvObject*, TString, QkStringRef, QkNumberRef, QkDataRef,
@@ -134,7 +134,7 @@ TEST(PropertyValue, ReadsAndWritesWhatFitsItsKind) {
 
 TEST(PropertyValue, EmptyValueTakesTheKindThatIsWritten) {
   TPropertyValue value;
-  EXPECT_TRUE(value.DataType() == "null"_4cc);
+  EXPECT_EQ(value.DataType(), "null"_4cc);
   const auto [read, status] = value.As<int>(5);
   EXPECT_EQ(read, 5);
   EXPECT_EQ(status, kStatusNoValue);
