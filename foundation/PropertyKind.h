@@ -18,6 +18,7 @@ constexpr uint32_t PropertyDataTypeToOSType(PropertyDataType type) {
 }
 PropertyDataType PropertyDataTypeFromOSType(uint32_t code);  // "null" for a code that is no type
 
+// PropertyType.h names the C++ type of each.
 enum class PropertyKind : uint32_t {
   Empty,
   Bool,
@@ -25,13 +26,13 @@ enum class PropertyKind : uint32_t {
   Int16,
   Int32,
   Int64,
-  Code,
-  Time,
+  Code,  // of four characters
+  Time,  // QkAbsoluteTime
   Point,
-  Date,
+  Date,  // UTCDateTime
   Icon,
   Blob,
-  Object,
+  Object,  // of the platform, whatever its class
   String,  // a TString
   QkString,
   QkNumber,

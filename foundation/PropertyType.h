@@ -75,14 +75,13 @@ inline constexpr auto kPropertyKindOf =
 
 // What a value can be made of.
 template <class T>
-concept PropertyType = kPropertyKindOf<T>
-!= PropertyKind::Empty;
+concept PropertyType = (kPropertyKindOf<T> != PropertyKind::Empty);
 
 // What a value can be read as, and have written into it. Boxes and blobs have functions of their
 // own.
 template <class T>
-concept ConvertiblePropertyType = PropertyType<T> && kPropertyKindOf<T>
-!= PropertyKind::Box && !std::same_as<T, Blob>;
+concept ConvertiblePropertyType =
+    PropertyType<T> && !std::same_as<T, Blob> && (kPropertyKindOf<T> != PropertyKind::Box);
 
 // Those of them with a natural "none": null, or the empty string.
 template <class T>
