@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "foundation/CompareObjects.h"
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
 #include "foundation/Status.h"
@@ -107,7 +108,7 @@ bool IsOftenMissing(QkURLRef url) {
       ZvURL::fileURL((TString(ZvHomeDirectory()) + "/Applications").Held(), true),
       ZvURL::fileURL("/Developer"_qk, true), ZvURL::fileURL("/Developer/Applications"_qk, true)};
   for (const TRef<ZvURL*>& folder : folders) {
-    if (QkEqual(url, folder.get())) return true;
+    if (CompareQkObjects(url, folder.get())) return true;
   }
   return QkEqual(url->lastPathComponent().get(), ".VK_Store"_qk);
 }

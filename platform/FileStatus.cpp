@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
+#include <unistd.h>
 
 #include "platform/FileCalls.h"
 #include "platform/Files.h"
@@ -31,6 +32,10 @@ ItemKind KindOf(mode_t mode) {
 
 FileTime TimeOf(const statx_timestamp& time) {
   return {time.tv_sec, time.tv_nsec};
+}
+
+timespec MachineTime(const FileTime& time) {
+  return {static_cast<time_t>(time.seconds), static_cast<long>(time.nanoseconds)};
 }
 
 ErrorNumber Read(int folder, const char* path, int flags, FileStatus& status) {
@@ -74,6 +79,28 @@ ErrorNumber Status(int descriptor, FileStatus& status) {
 
 ErrorNumber TargetStatus(const Place& place, FileStatus& status) {
   return Read(place.folder(), place.path(), 0, status);
+}
+
+bool IsStillAt(const Place& place, int descriptor) {
+  FileStatus atPlace;
+  FileStatus open;
+  return Status(place, atPlace) == kNoError && Status(descriptor, open) == kNoError &&
+         atPlace.IsSameItem(open);
+}
+
+ErrorNumber SetTimes(const Place& place, const FileTime& accessed, const FileTime& modified) {
+  const timespec times[] = {MachineTime(accessed), MachineTime(modified)};
+  return Done([&] { return utimensat(place.folder(), place.path(), times, AT_SYMLINK_NOFOLLOW); });
+}
+
+ErrorNumber SetTimes(int descriptor, const FileTime& accessed, const FileTime& modified) {
+  const timespec times[] = {MachineTime(accessed), MachineTime(modified)};
+  return Done([&] { return futimens(descriptor, times); });
+}
+
+ErrorNumber SetOwner(const Place& place, uid_t owner, gid_t group) {
+  return Done(
+      [&] { return fchownat(place.folder(), place.path(), owner, group, AT_SYMLINK_NOFOLLOW); });
 }
 
 }  // namespace Files

@@ -21,6 +21,7 @@
 class QkFileSecurity;
 class QkString;
 struct FileStatus;
+struct FileTime;
 
 namespace Files {
 
@@ -113,5 +114,11 @@ ErrorNumber Status(const Place& place, FileStatus& status);
 ErrorNumber Status(int descriptor, FileStatus& status);
 // Of the item that a symbolic link leads to.
 ErrorNumber TargetStatus(const Place& place, FileStatus& status);
+// Whether an open item still has its place, or has been moved and maybe replaced.
+bool IsStillAt(const Place& place, int descriptor);
+
+ErrorNumber SetTimes(const Place& place, const FileTime& accessed, const FileTime& modified);
+ErrorNumber SetTimes(int descriptor, const FileTime& accessed, const FileTime& modified);
+ErrorNumber SetOwner(const Place& place, uid_t owner, gid_t group);
 
 }  // namespace Files

@@ -33,6 +33,14 @@ ErrorNumber MakeLink(const Place& place, const std::string& target) {
   return Done([&] { return symlinkat(text, place.folder(), place.path()); });
 }
 
+ErrorNumber MakePipe(const Place& place, mode_t permissions) {
+  return Done([&] { return mkfifoat(place.folder(), place.path(), permissions); });
+}
+
+ErrorNumber MakeSocket(const Place& place, mode_t permissions) {
+  return Done([&] { return mknodat(place.folder(), place.path(), S_IFSOCK | permissions, 0); });
+}
+
 ErrorNumber MakeHardLink(const Place& item, const Place& place) {
   return Done([&] { return linkat(item.folder(), item.path(), place.folder(), place.path(), 0); });
 }

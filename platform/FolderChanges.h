@@ -14,6 +14,8 @@ namespace Files {
 ErrorNumber MakeFolder(const Place& place, mode_t permissions,
                        const QkFileSecurity* security = nullptr);
 ErrorNumber MakeLink(const Place& place, const std::string& target);
+ErrorNumber MakePipe(const Place& place, mode_t permissions);
+ErrorNumber MakeSocket(const Place& place, mode_t permissions);
 ErrorNumber MakeHardLink(const Place& item, const Place& place);
 
 // The whole target, however long.

@@ -6,9 +6,11 @@
 
 namespace Files {
 
-// Attributes of the library's own begin so. They belong to the item that they were written for:
-// nobody sees them in lists, and no copy takes them along.
+// Attributes of the library's own begin so. Nobody sees them in lists.
 inline constexpr char kOwnPrefix[] = "user.tamsket.";
+// What the system knows of an item and its volume has no place for: creation date, marks, locks.
+// Only a move takes it along, or a copy would be marked as busy like its source.
+inline constexpr char kItemRecordName[] = "user.tamsket.item";
 
 ErrorNumber ListRawAttributes(const AttributeItem& item, std::vector<std::string>& names);
 ErrorNumber RawAttributeSize(const AttributeItem& item, const char* name, size_t& size);

@@ -33,13 +33,6 @@ bool RefusesLeases(int descriptor) {
          magic == kSmb2Magic;
 }
 
-bool IsSameItem(const Place& place, int descriptor) {
-  FileStatus atPlace;
-  FileStatus open;
-  return Status(place, atPlace) == kNoError && Status(descriptor, open) == kNoError &&
-         atPlace.IsSameItem(open);
-}
-
 std::string TargetOf(const std::string& link) {
   std::string target;
   ReadLink(link, target);
@@ -106,7 +99,7 @@ ErrorNumber RemoveUnlessOpen(const Place& place) {
     file.close();
     return RemoveAfterLookingAround(place);
   }
-  return IsSameItem(place, file.descriptor()) ? Remove(place) : kEBUSY;
+  return IsStillAt(place, file.descriptor()) ? Remove(place) : kEBUSY;
 }
 
 }  // namespace Files
