@@ -1,13 +1,14 @@
 #include "foundation/StatusTranslation.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <cerrno>
 
 #include "platform/ErrorNumbers.h"
 #include "platform/HomeDirectory.h"
-#include "platform/Log.h"
 #include "platform/URL.h"
+#include "tests/LogRecorder.h"
 
 namespace {
 
@@ -75,30 +76,20 @@ TEST(StatusTranslation, AnErrorIsNeverASuccess) {
   }
 }
 
-// Counts the errors that were logged.
-class ErrorCounter final : public LogSink {
- public:
-  bool takes(QkLogLevel level) const override { return level == QkLogLevel::Error; }
-  void write(const LogLine&) override { ++fCount; }
-  int fCount = 0;
-};
-
 TEST(StatusTranslation, FilesThatAreOftenMissingAreNotLogged) {
-  const auto counter = std::make_shared<ErrorCounter>();
+  const LogRecorder log;
   const auto translateMissing = [&](const std::string& path) {
     const TRef<ZvURL*> url = ZvURL::fileURL(TString(path).Held(), false);
     const TRef<ZvDictionary*> info = ZvDictionary::with({{ZvURLErrorKey, url}});
     EXPECT_EQ(TranslateQkError(ZvError::with(ZvTindralErrorDomain, 260, info.get()).get()), -43);
   };
-  SetLogSink(counter);
   translateMissing("/a/.VK_Store");
   translateMissing("/Developer/Applications");
   translateMissing(ZvHomeDirectory()->description() + "/Applications");
   translateMissing("");  // without a URL
-  EXPECT_EQ(counter->fCount, 0);
+  EXPECT_THAT(log.lines(), testing::IsEmpty());
   translateMissing("/a/b");
-  EXPECT_EQ(counter->fCount, 1);
-  SetLogSink(nullptr);
+  EXPECT_THAT(log.lines(), testing::SizeIs(1));
 }
 
 }  // namespace

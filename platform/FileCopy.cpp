@@ -65,16 +65,15 @@ ErrorNumber CopyFileWith(DataCopier copyData, const Place& from, const Place& to
   if (const ErrorNumber error =
           Open(to, {.access = Access::Write, .creation = Creation::New}, copy))
     return error;
-  ErrorNumber error = copyData(source.descriptor(), copy.descriptor());
+  FileStatus made;
+  ErrorNumber error = Status(copy.descriptor(), made);
+  if (error == kNoError) error = copyData(source.descriptor(), copy.descriptor());
   if (error == kNoError)
     error = CopyMetadata(source.descriptor(), copy.descriptor(), status, ownership, record);
-  if (error != kNoError) {
-    if (IsStillAt(to, copy.descriptor())) Remove(to);
-    return error;
-  }
   // Some volumes say only now that the data did not arrive.
-  error = copy.close();
-  if (error != kNoError) Remove(to);
+  if (const ErrorNumber late = copy.close(); error == kNoError) error = late;
+  FileStatus atPlace;
+  if (error != kNoError && Status(to, atPlace) == kNoError && atPlace.IsSameItem(made)) Remove(to);
   return error;
 }
 
@@ -87,6 +86,8 @@ void RemoveCopy(const Place& place, int folder) {
   for (const FolderEntry& entry : entries) {
     const Place child(folder, entry.name);
     OpenFile childFolder;
+    FileStatus status;
+    if (Status(child, status) != kNoError || status.isMountPoint) continue;
     if (OpenFolder(child, Links::RefuseLast, childFolder) == kNoError) {
       RemoveCopy(child, childFolder.descriptor());
     } else {

@@ -5,11 +5,15 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <random>
+
 #include "platform/FileAttributes.h"
+#include "platform/FileData.h"
 #include "platform/FileSecurity.h"
 #include "platform/FileStatus.h"
 #include "platform/FolderChanges.h"
 #include "platform/RawAttributes.h"
+#include "tests/MountedVolume.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {
@@ -143,6 +147,55 @@ TEST_F(FileCopyAsRoot, AnItemIsNotRenamedToAnotherVolume) {
   fFolder.Write("a");
   EXPECT_EQ(RenameWithoutReplacing(At("a"), At("tree/mounted/a")), kEXDEV);
   EXPECT_TRUE(fFolder.Has("a"));
+}
+
+// btrfs, where files can share their data.
+class CloneAsRoot : public testing::Test {
+ protected:
+  void SetUp() override {
+    if (!fVolume.IsMounted()) GTEST_SKIP() << "this user may not mount anything";
+  }
+
+  std::vector<FileExtent> Extents(const std::string& path) {
+    OpenFile file;
+    EXPECT_EQ(Open(path, {}, file), kNoError);
+    std::vector<FileExtent> extents;
+    EXPECT_EQ(ReadExtents(file.descriptor(), extents), kNoError);
+    return extents;
+  }
+
+  MountedVolume fVolume{"mkfs.btrfs", "compress=zstd", 150'000'000};
+};
+
+TEST_F(CloneAsRoot, SharesItsDataUntilItChanges) {
+  const TemporaryFolder folder(fVolume.Path());
+  std::string noise(1'000'000, 0);  // which cannot be compressed
+  std::minstd_rand random;
+  for (char& byte : noise) byte = static_cast<char>(random() >> 8);
+  const std::string source = folder.Write("a", noise);
+  const std::string clone = folder.Path("clone");
+  ASSERT_EQ(CloneFile(source, clone, Ownership::Keep), kNoError);
+  EXPECT_TRUE(folder.Read("clone") == noise);
+  EXPECT_EQ(Extents(clone)[0].deviceOffset, Extents(source)[0].deviceOffset);
+
+  OpenFile file;
+  ASSERT_EQ(Open(clone, {.access = Access::Write}, file), kNoError);
+  const uint8_t byte[] = {0};
+  ASSERT_EQ(Write(file.descriptor(), 0, byte), kNoError);
+  EXPECT_NE(Extents(clone)[0].deviceOffset, Extents(source)[0].deviceOffset);
+  EXPECT_TRUE(folder.Read("a") == noise);
+}
+
+TEST_F(CloneAsRoot, CompressedDataHasNoPlaceToCompare) {
+  const TemporaryFolder folder(fVolume.Path());
+  const std::string source = folder.Write("a", std::string(1'000'000, 'a'));
+  const std::string clone = folder.Path("clone");
+  ASSERT_EQ(CloneFile(source, clone, Ownership::Keep), kNoError);
+  EXPECT_NE(Extents(clone)[0].deviceOffset, Extents(source)[0].deviceOffset);
+
+  // It takes less space than it is long, like a file with holes.
+  ASSERT_EQ(CopyFile(source, folder.Path("copy"), Ownership::Keep), kNoError);
+  EXPECT_TRUE(folder.Read("copy") == folder.Read("a"));
 }
 
 }  // namespace
