@@ -2,26 +2,33 @@
 //
 // A serial queue runs its blocks one at a time and in order, on whatever thread is free. A thread
 // that waits inside a block is no thread that another queue lacks: the pool grows. Every block runs
-// in an autorelease scope of its own. Any thread may use these objects.
+// in an autorelease scope of its own, and what it captured goes before that scope ends. An
+// exception that leaves a block ends the process. Any thread may use these objects.
 #pragma once
 
-#include <chrono>
+#include <condition_variable>
 #include <functional>
-#include <memory>
+#include <mutex>
 #include <string>
 
+#include "platform/Clock.h"
 #include "platform/Object.h"
+#include "platform/UnfairLock.h"
 
 using Block = std::function<void()>;
-using SteadyTime = std::chrono::steady_clock::time_point;
+
+// Runs a block as every queue does.
+void RunBlock(Block& block);
 
 class DispatchQueue : public ZvObject {
  public:
+  // What has to wait for a thread gets it in this order.
   enum class Priority { High, Default, Utility, Background };
 
   // A new serial queue. It lives as long as it is held or has work.
   static TRef<DispatchQueue*> make(std::string label, Priority priority = Priority::Default);
-  // The shared queue of a priority, which runs any number of blocks at once.
+  // The shared queue of a priority, which runs many blocks at once: as many as there are
+  // processors, and one more for each that waits.
   static DispatchQueue* global(Priority priority);
   // Runs its blocks on the main thread while that runs its loop (RunLoop.h).
   static DispatchQueue* main();
@@ -34,23 +41,43 @@ class DispatchQueue : public ZvObject {
 };
 using dispatch_queue_t = DispatchQueue*;
 
-// Runs a block once on a queue, when its time has come. It holds its queue. Setting a new time
-// replaces the old one; a time already past is due at once.
-class DispatchTimer : public ZvObject {
+// Runs a block once on a queue, when its time has come. A time already past is due at once. The
+// timer lives until then, whether it is held or not.
+class DispatchTimer final : public ZvObject {
  public:
-  static TRef<DispatchTimer*> make(DispatchQueue* queue, Block handler);
+  static TRef<DispatchTimer*> make(DispatchQueue* queue, SteadyTime time, Block block);
 
-  virtual void setTime(SteadyTime time) = 0;
-  // No call of the handler begins after this, on the timer's queue. The handler itself may call it.
-  // The block, if any, runs on the queue once the handler can no longer run.
-  virtual void cancel(Block cancelled = nullptr) = 0;
+  // The block does not begin after this. It may be running, unless this is called on the timer's
+  // serial queue. What a block captured that never ran goes on the queue, not under the caller's
+  // locks.
+  void cancel();
+
+ private:
+  friend class TimerThread;
+  DispatchTimer(DispatchQueue* queue, Block block) : fQueue(queue), fBlock(std::move(block)) {}
+  void fire();
+  void run();
+
+  UnfairLock fLock;
+  bool fIsCancelled = false;    // guarded by fLock
+  TRef<DispatchQueue*> fQueue;  // null once the timer has come or was cancelled; guarded by fLock
+  Block fBlock;                 // belongs to who empties fQueue, and then to the queue
 };
 
-class DispatchSemaphore : public ZvObject {
+class DispatchSemaphore final : public ZvObject {
  public:
   static TRef<DispatchSemaphore*> make(int count);
 
-  virtual void wait() = 0;
-  virtual bool wait(std::chrono::nanoseconds limit) = 0;  // false when the time ran out
-  virtual bool signal() = 0;                              // whether a waiting thread was woken
+  void wait();
+  bool wait(std::chrono::nanoseconds limit);  // false when the time ran out
+  bool signal();                              // whether a waiting thread was woken
+
+ private:
+  explicit DispatchSemaphore(int count) : fCount(count) {}
+
+  std::mutex fLock;
+  std::condition_variable fWake;
+  int fCount;        // signals that nobody waited for; guarded by fLock
+  int fWaiting = 0;  // threads that no signal was for yet; guarded by fLock
+  int fWoken = 0;    // signals that a waiting thread has not taken yet; guarded by fLock
 };

@@ -1,0 +1,39 @@
+#include "platform/Dispatch.h"
+
+#include <array>
+
+#include "platform/GlobalQueue.h"
+#include "platform/SerialQueue.h"
+
+void RunBlock(Block& block) {
+  StAutoreleaseScope scope;
+  if (block) block();
+  block = nullptr;
+}
+
+TRef<DispatchQueue*> DispatchQueue::make(std::string label, Priority priority) {
+  return TAutoRef<DispatchQueue*>(new SerialQueue(std::move(label), priority));
+}
+
+DispatchQueue* DispatchQueue::global(Priority priority) {
+  // Never destroyed: blocks may run until the process has ended.
+  static const auto& queues = *new std::array<DispatchQueue*, 4>{
+      new GlobalQueue("global queue, high priority", Priority::High),
+      new GlobalQueue("global queue, default priority", Priority::Default),
+      new GlobalQueue("global queue, utility priority", Priority::Utility),
+      new GlobalQueue("global queue, background priority", Priority::Background)};
+  return queues[static_cast<size_t>(priority)];
+}
+
+void DispatchQueue::sync(const Block& block) {
+  const TRef<DispatchSemaphore*> done = DispatchSemaphore::make(0);
+  async([&block, done] {
+    block();
+    done->signal();
+  });
+  done->wait();
+}
+
+void DispatchQueue::after(std::chrono::nanoseconds delay, Block block) {
+  DispatchTimer::make(this, SteadyAfter(delay), std::move(block));
+}
