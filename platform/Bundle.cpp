@@ -142,7 +142,7 @@ std::string QkBundle::description() const {
 
 TRef<QkDictionaryRef> QkBundleCopyInfoDictionaryForURL(QkURLRef url) {
   if (!url || !url->isFileURL()) return nullptr;
-  return IsFolder(url) ? ReadInformation(url->path()) : ReadEmbeddedInfo(*url->path());
+  return IsFolder(url) ? ReadInformation(url->path()) : ReadEmbeddedInfo(url);
 }
 
 bool QkBundleGetPackageInfoInDirectory(QkURLRef folder, uint32_t& type, uint32_t& creator) {

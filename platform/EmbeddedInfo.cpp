@@ -5,8 +5,6 @@
 #include <cstring>
 #include <optional>
 
-#include "platform/FileStatus.h"
-#include "platform/Files.h"
 #include "platform/PropertyList.h"
 
 namespace {
@@ -18,20 +16,16 @@ constexpr uint64_t kMaxPartSize = 16 * 1024 * 1024;
 
 class ProgramFile {
  public:
-  explicit ProgramFile(const QkString& path) {
-    // Before it is opened: opening a pipe waits for its writer.
-    FileStatus status;
-    if (Files::TargetStatus(path, status) == kNoError && status.kind == ItemKind::File)
-      Files::Open(path, {.links = Files::Links::Follow}, fFile);
+  explicit ProgramFile(QkURLRef url) : fStream(QkReadStream::withURL(url)) {
+    if (fStream && !fStream->open()) fStream = nullptr;
   }
 
   // A part of the file. Nothing when it is not there as a whole.
   std::optional<std::vector<uint8_t>> ReadPart(uint64_t offset, uint64_t size) const {
-    if (!fFile || offset > INT64_MAX || size > kMaxPartSize) return std::nullopt;
+    if (!fStream || offset > INT64_MAX || size > kMaxPartSize) return std::nullopt;
     std::vector<uint8_t> bytes(size);
-    size_t count = 0;
-    if (Files::Read(fFile.descriptor(), offset, bytes, count) != kNoError || count != size)
-      return std::nullopt;
+    fStream->seek(offset);
+    if (fStream->read(bytes) != size) return std::nullopt;
     return bytes;
   }
 
@@ -45,13 +39,13 @@ class ProgramFile {
   }
 
  private:
-  OpenFile fFile;
+  TRef<QkReadStream*> fStream;  // null when there is no such file
 };
 
 }  // namespace
 
-TRef<QkDictionaryRef> ReadEmbeddedInfo(const QkString& path) {
-  const ProgramFile file(path);
+TRef<QkDictionaryRef> ReadEmbeddedInfo(QkURLRef url) {
+  const ProgramFile file(url);
   const auto header = file.ReadRecord<Elf64_Ehdr>(0);
   if (!header || std::memcmp(header->e_ident, ELFMAG, SELFMAG) != 0 ||
       header->e_ident[EI_CLASS] != ELFCLASS64 || header->e_ident[EI_DATA] != ELFDATA2LSB ||

@@ -2,7 +2,8 @@
 #pragma once
 
 #include "platform/Collections.h"
+#include "platform/URL.h"
 
 // The property list in the section ".info_plist" of a 64-bit program or library. Null when the file
 // has none or is damaged.
-TRef<QkDictionaryRef> ReadEmbeddedInfo(const QkString& path);
+TRef<QkDictionaryRef> ReadEmbeddedInfo(QkURLRef file);

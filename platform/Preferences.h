@@ -1,8 +1,8 @@
 // The preferences of the user's applications, by key and domain.
 //
 // A domain is one XML property list, DOMAIN.plist in $XDG_CONFIG_HOME. A change to the file shows
-// at the next read, which costs one look at the file's date: 1.5 microseconds in all. Any
-// thread may read.
+// at the next read, which costs one look at the file's date: two microseconds in all. Any thread
+// may read.
 #pragma once
 
 #include <string>

@@ -1,5 +1,4 @@
-// The contents of one file, read or written from its start to its end. A stream belongs to one
-// thread at a time.
+// The contents of one file. A stream begins at its start and belongs to one thread at a time.
 #pragma once
 
 #include <cstdint>
@@ -15,6 +14,8 @@ class QkReadStream final : public ZvObject {
   static TRef<QkReadStream*> withURL(QkURLRef url);  // null when the URL names no file
 
   bool open();  // false when there is no file to read; other kinds of items might never end
+  // Goes on from another place of the file.
+  void seek(uint64_t offset) { fOffset = offset; }
   // Fills the buffer as far as the file goes. Nothing on a failure.
   std::optional<size_t> read(std::span<uint8_t> buffer);
   // Everything that follows. Nothing on a failure, and when it is more than memory should hold.

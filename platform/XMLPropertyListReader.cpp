@@ -1,6 +1,5 @@
 #include <charconv>
 #include <chrono>
-#include <cstring>
 
 #include "platform/PropertyListFormats.h"
 #include "platform/Unicode.h"
