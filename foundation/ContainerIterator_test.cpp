@@ -22,6 +22,8 @@ std::vector<int64_t> Values(const Range& range) {
   return values;
 }
 
+static_assert(std::ranges::forward_range<IDContainerIteratorAdaptor<ZvNumber>>);
+
 TEST(ContainerIterator, WalksArraysInOrder) {
   EXPECT_THAT(Values(IDContainerIteratorAdaptor<ZvNumber>(Numbers(3).get())), ElementsAre(0, 1, 2));
   EXPECT_THAT(Values(IDContainerIteratorAdaptor<ZvNumber>(nullptr)), IsEmpty());

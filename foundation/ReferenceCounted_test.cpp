@@ -1,11 +1,15 @@
 #include "foundation/ReferenceCounted.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "foundation/RefCount.h"
-#include "platform/Log.h"
+#include "tests/LogRecorder.h"
+#include "tests/Unredacted.h"
 
 namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
 
 // The smallest class that counts itself.
 class Counted {
@@ -58,25 +62,24 @@ TEST(RefCount, ShortCountThatOverflowsNeverFreesItsObject) {
 }
 
 TEST(RefCount, LogsMisuse) {
-  struct Recorder final : LogSink {
-    bool takes(QkLogLevel) const override { return true; }
-    void write(const LogLine& line) override { text += line.text; }
-    std::string text;
-  };
-  const auto recorder = std::make_shared<Recorder>();
-  SetLogSink(recorder);
+  const LogRecorder log;
   std::atomic<short> count = 0;
   TRefCount::Retain(count);
-  EXPECT_EQ(recorder->text, "");
   TRefCount::Release(count);
   count = 32767;
   TRefCount::Retain(count);
   TRefCount::Retain(count);
-  EXPECT_EQ(recorder->text,
-            "Release overrelease -- refCount: 0\n"
-            "Retain overflowed -- refCount: -32768\n"
-            "Retain on bad object. -- refCount: -32768\n");
-  SetLogSink(nullptr);
+  EXPECT_THAT(log.lines(), ElementsAre("General 3: Release overrelease -- refCount: 0\n",
+                                       "General 3: Retain overflowed -- refCount: -32768\n",
+                                       "General 3: Retain on bad object. -- refCount: -32768\n"));
+}
+
+TEST(RefCount, LogsTheCallsThatLedToMisuseWhereTheyMayBeShown) {
+  const Unredacted unredacted;
+  const LogRecorder log;
+  std::atomic<int> count = 0;
+  TRefCount::Release(count);
+  EXPECT_THAT(log.lines(), ElementsAre(HasSubstr("foundation_tests")));
 }
 
 TEST(ReferenceCounted, BoxKeepsItsObject) {

@@ -6,12 +6,12 @@
 class ZvPersonNameComponents final : public ZvObject {
  public:
   struct Parts {
-    TRef<QkStringRef> givenName;
-    TRef<QkStringRef> familyName;
-    TRef<QkStringRef> middleName;
-    TRef<QkStringRef> namePrefix;
-    TRef<QkStringRef> nameSuffix;
-    TRef<QkStringRef> nickname;
+    TRef<QkStringRef> givenName = nullptr;
+    TRef<QkStringRef> familyName = nullptr;
+    TRef<QkStringRef> middleName = nullptr;
+    TRef<QkStringRef> namePrefix = nullptr;
+    TRef<QkStringRef> nameSuffix = nullptr;
+    TRef<QkStringRef> nickname = nullptr;
   };
 
   static TRef<ZvPersonNameComponents*> with(Parts parts);

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <limits>
 
+#include "platform/PersonNameComponents.h"
+
 namespace {
 
 TEST(Number, OrderKeepsToTheValueWhateverTheTypes) {
@@ -43,6 +45,14 @@ TEST(UUID, ReadsItsOwnText) {
   for (const char* wrong :
        {"", "00000000-0000-0000-0000-00000000000g", "00000000+0000-0000-0000-000000000000"})
     EXPECT_EQ(QkUUID::withText(wrong), nullptr) << wrong;
+}
+
+TEST(PersonNameComponents, AreEqualByTheirParts) {
+  const auto person = [](ZvString* given, ZvString* family) {
+    return ZvPersonNameComponents::with({.givenName = given, .familyName = family});
+  };
+  EXPECT_TRUE(QkEqual(person("Ann"_qk, nullptr).get(), person("Ann"_qk, nullptr).get()));
+  EXPECT_FALSE(QkEqual(person("Ann"_qk, nullptr).get(), person("Ann"_qk, "Lee"_qk).get()));
 }
 
 }  // namespace
