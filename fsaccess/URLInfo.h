@@ -23,6 +23,7 @@
 
 #include "foundation/FileDescriptor.h"
 #include "foundation/OptionalErr.h"
+#include "foundation/Property.h"
 #include "foundation/String.h"
 #include "fsaccess/CopyKinds.h"
 #include "fsaccess/SystemState.h"
@@ -125,6 +126,7 @@ class TQkURLInfo : public SystemState, public TagEncoding {
   static int32_t CopyPropertyValues(QkURLRef url, uint64_t requested, uint64_t& returned,
                                     _QkURLFilePropertyValues* values);
   int64_t StatFlags() const;
+  static TString PropertyToString(Property code);  // the name of a property code, for diagnostics
   static QkAbsoluteTime MissingDateValue();
 
   // -- Dates, ownership and identity
