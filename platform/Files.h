@@ -1,11 +1,12 @@
 // The one place where the system calls the machine for its files.
 //
 // A call returns its error at once; what it found goes into its last argument, which keeps its
-// value when the call fails. Interrupted calls are repeated. No call but Open and TargetStatus
-// follows a symbolic link that stands at the place itself. Any thread may call.
+// value when the call fails. Interrupted calls are repeated. A symbolic link is an item of its own:
+// only opening and TargetStatus can follow one that stands at the place itself. Any thread may
+// call.
 //
-// Beside this header: FileStatus.h, FileData.h (extents, space, copying of data), FileAttributes.h
-// (extended attributes), FileSecurity.h.
+// Beside this header: FileStatus.h, FolderReader.h, FolderChanges.h (making, renaming, removing),
+// FileData.h (extents, space, data), FileCopy.h (whole items), FileAttributes.h, FileSecurity.h.
 #pragma once
 
 #include <sys/types.h>
