@@ -11,12 +11,12 @@ constexpr uint32_t kHeaderSize = 20;
 }
 
 std::unique_ptr<IAOrderedStorableSet> IAMakeOrderedStorableSet(
-    std::unique_ptr<IAOrderedStorable> prototype) {
-  return std::make_unique<BTree>(std::move(prototype), BTree::kPageSize);
+    std::unique_ptr<IAOrderedStorableReader> reader) {
+  return std::make_unique<BTree>(std::move(reader), BTree::kPageSize);
 }
 
-BTree::BTree(std::unique_ptr<IAOrderedStorable> prototype, uint32_t pageSize)
-    : fPrototype(std::move(prototype)) {
+BTree::BTree(std::unique_ptr<IAOrderedStorableReader> reader, uint32_t pageSize)
+    : fReader(std::move(reader)) {
   SetPageSize(pageSize);
 }
 
@@ -39,7 +39,7 @@ std::unique_ptr<Page> BTree::NewPage(Page::Kind kind) {
 }
 
 std::unique_ptr<PageCache> BTree::NewCache() {
-  return std::make_unique<PageCache>(*fStorage, *fStream, *fPrototype, fPageSize);
+  return std::make_unique<PageCache>(*fStorage, *fStream, *fReader, fPageSize);
 }
 
 void BTree::Initialize(IAStorage& storage, uint32_t headerId, StoreStream stream) {
@@ -62,7 +62,7 @@ void BTree::Open(IAStorage& storage, uint32_t headerId, bool writable, StoreStre
   SetPageSize(header->ReadUInt32());
   IAAssert(depth <= kGreatestDepth, "btree too deep", "QLLT"_4cc);
 
-  fRoot = Page::Read(rootId, storage, *fStream, *fPrototype);
+  fRoot = Page::Read(rootId, storage, *fStream, *fReader);
   for (uint32_t i = 0; i < depth; ++i) fCaches.push_back(NewCache());
 }
 

@@ -16,7 +16,7 @@ class BTree final : public IAOrderedStorableSet {
   // An image has 2^26 blocks at most.
   static constexpr uint32_t kGreatestDepth = 26;
 
-  BTree(std::unique_ptr<IAOrderedStorable> prototype, uint32_t pageSize);
+  BTree(std::unique_ptr<IAOrderedStorableReader> reader, uint32_t pageSize);
 
   void Initialize(IAStorage& storage, uint32_t headerId, StoreStream stream) override;
   void Open(IAStorage& storage, uint32_t headerId, bool writable, StoreStream stream) override;
@@ -69,7 +69,7 @@ class BTree final : public IAOrderedStorableSet {
   void GrowTree();
   void ShrinkTree();
 
-  std::unique_ptr<IAOrderedStorable> fPrototype;
+  std::unique_ptr<IAOrderedStorableReader> fReader;
   IAStorage* fStorage = nullptr;
   std::unique_ptr<IAStoreStream> fOwnStream;  // null when the storage's is used
   IAStoreStream* fStream = nullptr;

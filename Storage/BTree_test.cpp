@@ -13,7 +13,7 @@ namespace {
 // A number that takes as many bytes as it is told to.
 class Number final : public IAOrderedStorable {
  public:
-  explicit Number(uint32_t value = 0, uint32_t size = 8) : fValue(value), fSize(size) {}
+  explicit Number(uint32_t value, uint32_t size = 8) : fValue(value), fSize(size) {}
   uint32_t Value() const { return fValue; }
 
   uint32_t StoreSize() const override { return fSize; }
@@ -29,6 +29,14 @@ class Number final : public IAOrderedStorable {
   bool Equal(const IAOrderedStorable& other) const override {
     return fValue == static_cast<const Number&>(other).fValue;
   }
+
+ private:
+  uint32_t fValue;
+  uint32_t fSize;
+};
+
+class NumberReader final : public IAOrderedStorableReader {
+ public:
   IAOrderedStorableRef Restore(IAInputBlock& block) override {
     const uint32_t value = block->ReadUInt32();
     const uint32_t size = block->ReadUInt32();
@@ -36,10 +44,6 @@ class Number final : public IAOrderedStorable {
     block->ReadBytes(filling.data(), filling.size());
     return std::make_shared<Number>(value, size);
   }
-
- private:
-  uint32_t fValue;
-  uint32_t fSize;
 };
 
 class BTreeTest : public testing::Test {
@@ -54,7 +58,7 @@ class BTreeTest : public testing::Test {
   }
 
   void MakeStorage(std::vector<uint8_t> image) {
-    fTree = IAMakeOrderedStorableSet(std::make_unique<Number>());
+    fTree = IAMakeOrderedStorableSet(std::make_unique<NumberReader>());
     fStorage = IAMakeStorage(std::make_unique<TPropertyStream>(std::move(image)));
   }
   void Save() {
@@ -89,8 +93,8 @@ class BTreeTest : public testing::Test {
   }
   std::unique_ptr<Page> Root() {
     fTree->Flush();
-    Number prototype;
-    return Page::Read(Header()[0], *fStorage, fStorage->Stream(), prototype);
+    NumberReader reader;
+    return Page::Read(Header()[0], *fStorage, fStorage->Stream(), reader);
   }
   uint32_t Depth() { return fTree->Flush(), Header()[1]; }
   uint32_t Pages() { return fTree->Flush(), Header()[3]; }
@@ -221,7 +225,7 @@ TEST_F(BTreeTest, RefusesPagesThatRunInACircle) {
   fStorage->Stream().WriteUInt32(root);
   fStorage->Stream().Flush();
 
-  const auto damaged = IAMakeOrderedStorableSet(std::make_unique<Number>());
+  const auto damaged = IAMakeOrderedStorableSet(std::make_unique<NumberReader>());
   damaged->Open(*fStorage, fHeader, false, StoreStream::Shared);
   const auto iterator = damaged->MakeIterator();
   EXPECT_THROW(iterator->Next(), IAException);

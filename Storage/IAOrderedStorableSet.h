@@ -48,4 +48,4 @@ class IAOrderedStorableSet {
 };
 
 std::unique_ptr<IAOrderedStorableSet> IAMakeOrderedStorableSet(
-    std::unique_ptr<IAOrderedStorable> prototype);
+    std::unique_ptr<IAOrderedStorableReader> reader);

@@ -25,7 +25,11 @@ class IAOrderedStorable : public IAStorable {
   // Both are asked about records of the same class only.
   virtual bool LessThan(const IAOrderedStorable& other) const = 0;
   virtual bool Equal(const IAOrderedStorable& other) const = 0;
+};
 
-  // Reads one record. Asked of the prototype that a set was made with.
+// Makes records of their stored form. It may keep what neighbours have in common.
+class IAOrderedStorableReader {
+ public:
+  virtual ~IAOrderedStorableReader() = default;
   virtual IAOrderedStorableRef Restore(IAInputBlock& block) = 0;
 };

@@ -4,7 +4,7 @@
 #include "foundation/FourCharCode.h"
 
 std::unique_ptr<Page> Page::Read(uint32_t id, IAStorage& storage, IAStoreStream& stream,
-                                 IAOrderedStorable& prototype) {
+                                 IAOrderedStorableReader& reader) {
   IAInputBlock block(storage, id, &stream);
   const uint64_t start = block->Position();
   const uint32_t rightChild = block->ReadUInt32();
@@ -19,7 +19,7 @@ std::unique_ptr<Page> Page::Read(uint32_t id, IAStorage& storage, IAStoreStream&
   for (uint32_t i = 0; i < count; ++i) {
     const uint32_t child = page->IsLeaf() ? 0 : block->ReadUInt32();
     const uint64_t position = block->Position();
-    IAOrderedStorableRef record = prototype.Restore(block);
+    IAOrderedStorableRef record = reader.Restore(block);
     const uint32_t size = static_cast<uint32_t>(block->Position() - position);
     page->fEntries.Insert({child, size, std::move(record)}, end);
   }

@@ -29,7 +29,7 @@ class Page {
 
   Page(uint32_t id, Kind kind) : fId(id), fKind(kind) {}
   static std::unique_ptr<Page> Read(uint32_t id, IAStorage& storage, IAStoreStream& stream,
-                                    IAOrderedStorable& prototype);
+                                    IAOrderedStorableReader& reader);
   void Write(IAStorage& storage, IAStoreStream& stream);
 
   uint32_t Id() const { return fId; }

@@ -5,7 +5,7 @@
 
 Page& PageCache::Get(uint32_t id, uint32_t stamp, PageLock lock) {
   const auto* const found = fEntries.Get(id);
-  if (!found) return Put(Page::Read(id, fStorage, fStream, fPrototype), stamp, lock);
+  if (!found) return Put(Page::Read(id, fStorage, fStream, fReader), stamp, lock);
   Entry& entry = *found->entry;
   Unlink(entry);
   MakeNewest(entry);

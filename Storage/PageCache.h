@@ -13,9 +13,9 @@ enum class PageLock { None, Held };
 
 class PageCache {
  public:
-  PageCache(IAStorage& storage, IAStoreStream& stream, IAOrderedStorable& prototype,
+  PageCache(IAStorage& storage, IAStoreStream& stream, IAOrderedStorableReader& reader,
             uint32_t pageSize)
-      : fStorage(storage), fStream(stream), fPrototype(prototype), fPageSize(pageSize) {}
+      : fStorage(storage), fStream(stream), fReader(reader), fPageSize(pageSize) {}
 
   PageCache(const PageCache&) = delete;
   PageCache& operator=(const PageCache&) = delete;
@@ -55,7 +55,7 @@ class PageCache {
 
   IAStorage& fStorage;
   IAStoreStream& fStream;
-  IAOrderedStorable& fPrototype;
+  IAOrderedStorableReader& fReader;
   const uint32_t fPageSize;
   SkipList<std::unique_ptr<Entry>, ById> fEntries;
   uint32_t fLimit = 10;  // grows by one with every lock
