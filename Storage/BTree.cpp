@@ -22,7 +22,6 @@ BTree::BTree(std::unique_ptr<IAOrderedStorableReader> reader, uint32_t pageSize)
 
 void BTree::SetPageSize(uint32_t size) {
   fPageSize = size;
-  // Any two records fit into a page: whatever is cut in two has a record to cut at.
   fLargestEntry = size > 8 ? (size - 8) / 2 : 0;
 }
 

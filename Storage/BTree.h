@@ -13,6 +13,8 @@
 class BTree final : public IAOrderedStorableSet {
  public:
   static constexpr uint32_t kPageSize = 4096;
+  // Any two records fit into a page: whatever must be cut in two has a record to cut at.
+  static constexpr uint32_t kLargestRecord = (kPageSize - 8) / 2 - 4;
   // An image has 2^26 blocks at most.
   static constexpr uint32_t kGreatestDepth = 26;
 
@@ -56,7 +58,7 @@ class BTree final : public IAOrderedStorableSet {
     uint32_t level;
   };
   Step StepDown(const Step& from, Node* entry);
-  bool PutInternal(const Step& step, IAOrderedStorableRef& record);
+  bool PutInternal(const Step& step, IAOrderedStorableRef& record, uint32_t size);
   bool RemoveInternal(const Step& step, const IAOrderedStorable& key);
   // Puts the last record at or below this page into an entry above it.
   void ReplaceWithPrevious(Page& target, Node& targetEntry, const Step& step);

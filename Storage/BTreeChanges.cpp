@@ -10,27 +10,25 @@ BTree::Step BTree::StepDown(const Step& from, Node* entry) {
 }
 
 bool BTree::Put(IAOrderedStorableRef record) {
-  IAAssert(record->StoreSize() <= fLargestEntry - 4, "Ordered Storable Set Entry Too Big",
-           "QSBE"_4cc);
+  const uint32_t size = record->StoreSize();
+  IAAssert(uint64_t{size} + 4 <= fLargestEntry, "Ordered Storable Set Entry Too Big", "QSBE"_4cc);
   ++fStamp;
-  return PutInternal({*fRoot, nullptr, nullptr, 0}, record);
+  return PutInternal({*fRoot, nullptr, nullptr, 0}, record, size);
 }
 
-bool BTree::PutInternal(const Step& step, IAOrderedStorableRef& record) {
+bool BTree::PutInternal(const Step& step, IAOrderedStorableRef& record, uint32_t size) {
   Page& page = step.page;
   Page::Finger finger;
   Node* const node = page.Find(*record, finger);
   bool replaced = false;
   if (node && node->entry.record->Equal(*record)) {
-    const uint32_t size = record->StoreSize();
     page.Replace(*node, std::move(record), size);
     replaced = true;
   } else if (page.IsLeaf()) {
-    const uint32_t size = record->StoreSize();
     page.Insert({0, size, std::move(record)}, finger);
     ++fRecordCount;
   } else {
-    replaced = PutInternal(StepDown(step, node), record);
+    replaced = PutInternal(StepDown(step, node), record, size);
   }
   Rebalance(step);
   return replaced;

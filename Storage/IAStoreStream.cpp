@@ -50,7 +50,7 @@ void IAStoreStream::NextWindowForWriting() {
 
 void IAStoreStream::ReadBytes(uint8_t* bytes, size_t count) {
   while (count > 0) {
-    const size_t piece = std::min<size_t>(count, static_cast<size_t>(fWindowEnd - fCursor));
+    const size_t piece = std::min(count, Room());
     if (piece == 0) {
       *bytes++ = ReadPastEndOfBuffer();
       --count;
@@ -64,13 +64,25 @@ void IAStoreStream::ReadBytes(uint8_t* bytes, size_t count) {
 }
 
 void IAStoreStream::ReadBufferOfUInt16(char16_t* units, size_t count) {
-  for (size_t i = 0; i < count; ++i) units[i] = ReadUInt16();
+  while (count > 0) {
+    const size_t inWindow = std::min(count, Room() / sizeof *units);
+    for (size_t i = 0; i < inWindow; ++i) {
+      units[i] = LoadBigEndian<uint16_t>(fCursor + i * sizeof *units);
+    }
+    fCursor += inWindow * sizeof *units;
+    units += inWindow;
+    count -= inWindow;
+    if (count > 0) {
+      *units++ = ReadUInt16();
+      --count;
+    }
+  }
 }
 
 void IAStoreStream::WriteBytes(const uint8_t* bytes, size_t count) {
   while (count > 0) {
     if (fCursor == fWindowEnd) NextWindowForWriting();
-    const size_t piece = std::min<size_t>(count, static_cast<size_t>(fWindowEnd - fCursor));
+    const size_t piece = std::min(count, Room());
     std::memcpy(fCursor, bytes, piece);
     fCursor += piece;
     fDirty = true;
@@ -79,6 +91,22 @@ void IAStoreStream::WriteBytes(const uint8_t* bytes, size_t count) {
   }
 }
 
-void IAStoreStream::WriteBufferOfUInt16(const char16_t* units, size_t count) {
-  for (size_t i = 0; i < count; ++i) WriteUInt16(units[i]);
+template <class Unit>
+void IAStoreStream::WriteUnits(const Unit* units, size_t count) {
+  while (count > 0) {
+    const size_t inWindow = std::min(count, Room() / sizeof(uint16_t));
+    for (size_t i = 0; i < inWindow; ++i) {
+      StoreBigEndian(fCursor + i * sizeof(uint16_t), static_cast<uint16_t>(units[i]));
+    }
+    fCursor += inWindow * sizeof(uint16_t);
+    fDirty = fDirty || inWindow > 0;
+    units += inWindow;
+    count -= inWindow;
+    if (count > 0) {
+      WriteUInt16(static_cast<uint16_t>(*units++));
+      --count;
+    }
+  }
 }
+template void IAStoreStream::WriteUnits(const char16_t* units, size_t count);
+template void IAStoreStream::WriteUnits(const char* units, size_t count);

@@ -11,6 +11,8 @@
 #include <cstdint>
 #include <memory>
 
+#include "Storage/BigEndian.h"
+
 class IAStoreStream {
  public:
   IAStoreStream() = default;
@@ -58,14 +60,17 @@ class IAStoreStream {
   void WriteUInt32(uint32_t value) { WriteNumber(value); }
   void WriteUInt64(uint64_t value) { WriteNumber(value); }
   void WriteBytes(const uint8_t* bytes, size_t count);
-  void WriteBufferOfUInt16(const char16_t* units, size_t count);
+  void WriteBufferOfUInt16(const char16_t* units, size_t count) { WriteUnits(units, count); }
+  void WriteBufferOfUInt16(const char* asciiText, size_t count) { WriteUnits(asciiText, count); }
 
  private:
+  // Numbers seldom lie across the end of a window.
   template <class T>
   T ReadNumber() {
     T value = 0;
-    if (static_cast<size_t>(fWindowEnd - fCursor) >= sizeof(T)) [[likely]] {
-      for (size_t i = 0; i < sizeof(T); ++i) value = static_cast<T>(value << 8 | *fCursor++);
+    if (Room() >= sizeof(T)) [[likely]] {
+      value = LoadBigEndian<T>(fCursor);
+      fCursor += sizeof(T);
     } else {
       for (size_t i = 0; i < sizeof(T); ++i) value = static_cast<T>(value << 8 | ReadUInt8());
     }
@@ -73,15 +78,24 @@ class IAStoreStream {
   }
   template <class T>
   void WriteNumber(T value) {
-    for (int shift = 8 * (sizeof(T) - 1); shift >= 0; shift -= 8) {
-      WriteUInt8(static_cast<uint8_t>(value >> shift));
+    if (Room() >= sizeof(T)) [[likely]] {
+      StoreBigEndian(fCursor, value);
+      fCursor += sizeof(T);
+      fDirty = true;
+    } else {
+      for (int shift = 8 * (sizeof(T) - 1); shift >= 0; shift -= 8) {
+        WriteUInt8(static_cast<uint8_t>(value >> shift));
+      }
     }
   }
+  template <class Unit>
+  void WriteUnits(const Unit* units, size_t count);
 
   uint8_t ReadPastEndOfBuffer();
   void NextWindowForWriting();
 
   const uint8_t* Start() const { return fBuffer.data(); }
+  size_t Room() const { return static_cast<size_t>(fWindowEnd - fCursor); }
 
   std::array<uint8_t, 4096> fBuffer{};
   uint8_t* fCursor = fBuffer.data();

@@ -13,6 +13,7 @@ class TPropertyStream final : public IAStoreStream {
   explicit TPropertyStream(std::vector<uint8_t> image) : fImage(std::move(image)) {}
 
   const std::vector<uint8_t>& Image() const { return fImage; }
+  std::vector<uint8_t> TakeImage() { return std::move(fImage); }
 
   std::unique_ptr<IAStoreStream> Clone() const override;
   bool IsOpen() const override { return true; }
