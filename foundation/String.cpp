@@ -63,13 +63,9 @@ char16_t TString::GetUniChar(int64_t index) const {
 }
 
 ZvString* TString::AsZvString() const {
-  return fString->isEndless() ? Held() : QkAutorelease(TRef<ZvString*>(Held()));
-}
-
-const char* TString::c_str() const {
-  if (fString->isEndless()) return Utf8().data();
-  // A later change of this value must not reach the text that was handed out.
-  return QkAutorelease(Immutable(fString.get()))->utf8().data();
+  if (fString->isEndless()) return Held();
+  // Whoever keeps the object must not see later changes of this value, nor lose the text to them.
+  return static_cast<ZvString*>(const_cast<QkString*>(QkAutorelease(Immutable(fString.get()))));
 }
 
 bool TString::GetCString(char* buffer, size_t size) const {
@@ -97,16 +93,9 @@ void TString::CopyToBrindaUniStr255(BrindaUniStr255* record) const {
 
 // -- Comparison
 
-bool operator==(const TString& a, const TString& b) {
-  return a.Held()->isEqual(b.Held());
-}
-
-bool operator==(const TString& a, QkStringRef b) {
-  return b ? a.Held()->isEqual(b) : a.IsEmpty();
-}
-
 bool operator==(const TString& a, const char* b) {
-  return a == TString(b);
+  if (!b || !a.Held()->isAscii()) return a == TString(b);
+  return a.Utf8() == b;
 }
 
 int TString::StringCompare(const TString& other) const {

@@ -56,15 +56,16 @@ class TString {
   char16_t GetUniChar(int64_t index) const;  // 0 where there is none
 
   // The held object and its UTF-8 form, for as long as this value lives unchanged. They cost
-  // nothing: inside the library, prefer them to the conversions below.
+  // nothing: inside the library, prefer them to the conversions below. A TRef of the object keeps
+  // it longer, but then it may show changes of this value.
   ZvString* Held() const { return static_cast<ZvString*>(const_cast<QkString*>(fString.get())); }
   std::string_view Utf8() const { return fString->utf8(); }
 
-  // The same for the current autorelease scope, even when this value dies first.
+  // The same for the current autorelease scope, even when this value changes or dies first.
   ZvString* AsZvString() const;
   operator QkStringRef() const { return AsZvString(); }
   operator ZvString*() const { return AsZvString(); }
-  const char* c_str() const;
+  const char* c_str() const { return AsZvString()->utf8().data(); }
 
   std::string Str() const { return std::string(Utf8()); }
   // False when the buffer is too small; it then holds the empty string.
@@ -128,8 +129,12 @@ class TString {
 };
 
 // Equality of the units. A null object or pointer equals the empty string.
-bool operator==(const TString& a, const TString& b);
-bool operator==(const TString& a, QkStringRef b);
+inline bool operator==(const TString& a, const TString& b) {
+  return a.Held()->isEqualToString(*b.Held());
+}
+inline bool operator==(const TString& a, QkStringRef b) {
+  return b ? a.Held()->isEqualToString(*b) : a.IsEmpty();
+}
 bool operator==(const TString& a, const char* b);
 inline bool operator==(const TString& a, ZvString* b) {
   return a == static_cast<QkStringRef>(b);

@@ -118,10 +118,16 @@ std::optional<size_t> QkString::find(const QkString& needle, QkRange range) cons
   return WithText(*this, [&](auto text) {
     return WithText(needle, [&](auto sought) -> std::optional<size_t> {
       const auto part = text.substr(range.location, range.length);
-      const auto found = std::search(part.begin(), part.end(), sought.begin(), sought.end(),
-                                     [](auto x, auto y) { return UnitOf(x) == UnitOf(y); });
-      if (found == part.end()) return std::nullopt;
-      return range.location + static_cast<size_t>(found - part.begin());
+      size_t found;
+      if constexpr (std::is_same_v<decltype(part), const decltype(sought)>) {
+        found = part.find(sought);
+      } else {
+        const auto same = [](auto x, auto y) { return UnitOf(x) == UnitOf(y); };
+        const auto at = std::search(part.begin(), part.end(), sought.begin(), sought.end(), same);
+        found = at == part.end() ? part.npos : static_cast<size_t>(at - part.begin());
+      }
+      if (found == part.npos) return std::nullopt;
+      return range.location + found;
     });
   });
 }
@@ -248,13 +254,12 @@ void ZvMutableString::setCharacters(std::u16string_view units) {
 
 void ZvMutableString::replace(QkRange range, const QkString& text) {
   if (!text.isAscii()) Widen();
-  WithText(text, [&](auto units) {
-    if (isAscii()) {
-      fAscii.replace(range.location, range.length, std::string(units.begin(), units.end()));
-    } else {
-      fWide.replace(range.location, range.length, std::u16string(units.begin(), units.end()));
-    }
-  });
+  const auto replaceIn = [&](auto& own) {
+    const auto from = own.begin() + static_cast<ptrdiff_t>(range.location);
+    const auto to = from + static_cast<ptrdiff_t>(range.length);
+    WithText(text, [&](auto units) { own.replace(from, to, units.begin(), units.end()); });
+  };
+  isAscii() ? replaceIn(fAscii) : replaceIn(fWide);
   Changed();
 }
 

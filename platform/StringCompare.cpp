@@ -118,7 +118,12 @@ int _QkStringCompareForBrinda(QkStringRef a, QkStringRef b, unsigned options) {
 }
 
 bool QkString::isEqualToString(const QkString& other) const {
-  return length() == other.length() && QkStringCompare(this, &other, kQkCompareLiteral) == 0;
+  if (length() != other.length()) return false;
+  if (this == &other) return true;
+  if (isAscii() && other.isAscii()) {
+    return std::memcmp(asciiText(), other.asciiText(), length()) == 0;
+  }
+  return QkStringCompare(this, &other, kQkCompareLiteral) == 0;
 }
 
 bool QkString::hasPrefix(const QkString& prefix) const {
