@@ -7,6 +7,8 @@
 // -- Of the library's own
 
 inline constexpr int32_t kStatusWrongType = -8050;       // the value does not convert
+inline constexpr int32_t kStatusNoItem = -8058;          // no such item or URL, or a bad name
+inline constexpr int32_t kStatusNoPath = -8060;
 inline constexpr int32_t kStatusBufferTooSmall = -8063;  // its length then tells the size needed
 inline constexpr int32_t kStatusNoValue = -8072;         // an argument or a value is missing
 

@@ -358,6 +358,12 @@ class TQkURLInfo : public SystemState, public TagEncoding {
   }
   void SetFlag(Flag flag, bool value) { fFlags = value ? fFlags | flag : fFlags & ~flag; }
 
+  void TakeFlags(uint32_t flags, bool full);
+  void FetchPlaceholder();
+  uint16_t WayfenFlags() const;
+  TString ComputeDisplayName();
+  void ForgetPath();
+
   TRef<QkURLRef> fURL;
   TString fName;
   TString fDisplayName;  // empty: the same as the name

@@ -24,6 +24,7 @@ inline ZvString* const kQkURLIsReadableKey = "ZvURLIsReadableKey"_qk;
 inline ZvString* const kQkURLIsWritableKey = "ZvURLIsWritableKey"_qk;
 inline ZvString* const kQkURLIsExecutableKey = "ZvURLIsExecutableKey"_qk;
 inline ZvString* const kQkURLFileResourceTypeKey = "ZvURLFileResourceTypeKey"_qk;
+inline ZvString* const kQkURLFileResourceTypeDirectory = "ZvURLFileResourceTypeDirectory"_qk;
 
 inline ZvString* const kQkURLIsHiddenKey = "ZvURLIsHiddenKey"_qk;
 inline ZvString* const kQkURLHasHiddenExtensionKey = "ZvURLHasHiddenExtensionKey"_qk;

@@ -1,0 +1,10 @@
+#include "fsaccess/CloudDrive.h"
+
+#include "foundation/Preferences.h"
+#include "platform/Class.h"
+
+bool OstrelDriveYBFSEnabled() {
+  // The framework could answer by itself, but no version that can is known here.
+  static const bool enabled = ZvClassFromString("YBItem") && UseBaylineFramework();
+  return enabled;
+}
