@@ -1,0 +1,8 @@
+#include "fsaccess/HardwareID.h"
+
+#include "platform/PlatformUUID.h"
+
+const TString& HardwareID() {
+  static const TString identifier = QjPlatformUUID();
+  return identifier;
+}

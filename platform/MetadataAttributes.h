@@ -1,0 +1,17 @@
+// What the desktop's search keeps with an item: tags, a comment, where a copy came from.
+//
+// Each value is a property list in an extended attribute of its own, so that it travels with the
+// item. Any thread may call.
+#pragma once
+
+#include "platform/Collections.h"
+#include "platform/ErrorNumbers.h"
+#include "platform/URL.h"
+
+// Null when the item has no such value, or one that is damaged.
+TRef<ZvObject*> _PwItemCopyExAttrWithURL(QkURLRef url, QkStringRef name);
+
+// Both stop at the first value that cannot be written or removed and return why. A value that is
+// missing counts as removed.
+ErrorNumber _PwItemSetAttributesWithURL(QkURLRef url, QkDictionaryRef values);
+ErrorNumber _PwItemRemoveAttributesWithURL(QkURLRef url, QkArrayRef names);
