@@ -1,7 +1,5 @@
 #include "platform/DesktopServices.h"
 
-#include <cstdlib>
-
 namespace {
 
 class ListPosition final : public XjSharedFileListItem {
@@ -16,13 +14,3 @@ constinit EndlessObject<ListPosition> gLast;
 
 const XjSharedFileListItemRef kXjSharedFileListItemBeforeFirst = &gBeforeFirst.value;
 const XjSharedFileListItemRef kXjSharedFileListItemLast = &gLast.value;
-
-void AccessListFree(AccessListRef list) {
-  QkRelease(list);
-}
-void AccessListFree(char* text) {
-  std::free(text);
-}
-void AccessListFree(unsigned char (*identity)[16]) {
-  std::free(identity);
-}

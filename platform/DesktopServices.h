@@ -34,10 +34,3 @@ using XjSharedFileListItemRef = XjSharedFileListItem*;
 // They are endless, so holding them counts nothing.
 extern const XjSharedFileListItemRef kXjSharedFileListItemBeforeFirst;
 extern const XjSharedFileListItemRef kXjSharedFileListItemLast;
-
-// An access-control list. What its calls hand out (the list, its text, an entry's 16-byte
-// identity) goes back through AccessListFree. Named apart from libacl, whose lists mean less.
-using AccessListRef = class AccessList*;
-void AccessListFree(AccessListRef list);
-void AccessListFree(char* text);
-void AccessListFree(unsigned char (*identity)[16]);
