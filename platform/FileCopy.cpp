@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "platform/CopiedItems.h"
 #include "platform/FileAttributes.h"
 #include "platform/FileCalls.h"
 #include "platform/FileData.h"
@@ -99,9 +100,12 @@ void RemoveCopy(const Place& place, int folder) {
 
 class TreeCopier {
  public:
+  explicit TreeCopier(CopiedItems* copied) : fCopied(copied) {}
+
   ErrorNumber Copy(const Place& from, const Place& to) {
     FileStatus status;
     if (const ErrorNumber error = Status(from, status)) return error;
+    if (fCopied) fCopied->add(status);  // as it was before its data was read
     if (status.kind == ItemKind::Folder) return CopyFolder(from, to, status);
     if (status.kind == ItemKind::File) {
       return CopyFileWith(CopyData, from, to, Ownership::Keep, ItemRecord::Take);
@@ -156,6 +160,7 @@ class TreeCopier {
     return kNoError;
   }
 
+  CopiedItems* const fCopied;
   std::optional<FileStatus> fRootOfCopy;
 };
 
@@ -169,8 +174,8 @@ ErrorNumber CopyFile(const Place& from, const Place& to, Ownership ownership) {
   return CopyFileWith(CopyData, from, to, ownership, ItemRecord::Leave);
 }
 
-ErrorNumber CopyTree(const Place& from, const Place& to) {
-  return TreeCopier().Copy(from, to);
+ErrorNumber CopyTree(const Place& from, const Place& to, CopiedItems* copied) {
+  return TreeCopier(copied).Copy(from, to);
 }
 
 }  // namespace Files

@@ -9,6 +9,8 @@
 
 #include "platform/Files.h"
 
+class CopiedItems;
+
 namespace Files {
 
 enum class Ownership : uint8_t {
@@ -22,7 +24,8 @@ ErrorNumber CopyFile(const Place& from, const Place& to, Ownership ownership);
 
 // Any item, with all that is in it, for a move to another volume. Sockets and pipes are made anew,
 // devices are not (ENOTSUP). A volume that is mounted inside is an error (EXDEV): leaving it out
-// would lose its contents when the source is removed next. Who does that calls SyncVolume first.
-ErrorNumber CopyTree(const Place& from, const Place& to);
+// would lose its contents when the source is removed next. Who does that calls SyncVolume first,
+// and removes only what was copied.
+ErrorNumber CopyTree(const Place& from, const Place& to, CopiedItems* copied = nullptr);
 
 }  // namespace Files

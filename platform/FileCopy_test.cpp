@@ -7,6 +7,7 @@
 
 #include <random>
 
+#include "platform/CopiedItems.h"
 #include "platform/FileAttributes.h"
 #include "platform/FileData.h"
 #include "platform/FileSecurity.h"
@@ -96,6 +97,19 @@ TEST_F(FileCopyTest, TreesAreCopiedWithEveryKindOfItem) {
   EXPECT_EQ(StatusOf("copy/pipe").kind, ItemKind::Pipe);
   EXPECT_EQ(StatusOf("copy/socket").kind, ItemKind::Socket);
   EXPECT_EQ(StatusOf("copy").modified, fLongAgo);
+}
+
+TEST_F(FileCopyTest, TellsWhatWasCopied) {
+  fFolder.MakeFolder("tree");
+  fFolder.Write("tree/same", "text");
+  fFolder.Write("tree/changed", "text");
+  CopiedItems copied;
+  ASSERT_EQ(CopyTree(At("tree"), At("copy"), &copied), kNoError);
+  fFolder.Write("tree/new");
+  ASSERT_EQ(SetTimes(At("tree/changed"), fLongAgo, fLongAgo), kNoError);
+  EXPECT_TRUE(copied.has(StatusOf("tree/same")));
+  EXPECT_FALSE(copied.has(StatusOf("tree/changed")));
+  EXPECT_FALSE(copied.has(StatusOf("tree/new")));
 }
 
 TEST_F(FileCopyTest, ATreeThatCannotBeReadLeavesNoCopy) {

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <mutex>
 
 #include "platform/FileCalls.h"
 #include "platform/FileSecurity.h"
@@ -91,6 +92,10 @@ ErrorNumber RenameByLinking(const Place& from, const Place& to) {
     }
     if (error != kEPERM && error != kENOTSUP) return error;
   }
+  // Only one thread of this process at a time, so that none renames to a place that another has
+  // just found free.
+  static std::mutex looking;
+  const std::lock_guard guard(looking);
   const ErrorNumber found = Status(to, status);
   if (found == kENOENT) return Rename(from, to);
   return found == kNoError ? kEEXIST : found;
