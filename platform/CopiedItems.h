@@ -16,13 +16,16 @@ class CopiedItems {
   struct Key {
     uint64_t device;
     uint64_t inode;
+    uint64_t size;  // tells changes within one tick of the volume's clock
     FileTime modified;
     friend bool operator==(const Key&, const Key&) = default;
   };
   struct Hash {
     size_t operator()(const Key& key) const { return key.inode * 31 + key.modified.nanoseconds; }
   };
-  static Key KeyOf(const FileStatus& item) { return {item.device, item.inode, item.modified}; }
+  static Key KeyOf(const FileStatus& item) {
+    return {item.device, item.inode, item.kind == ItemKind::File ? item.size : 0, item.modified};
+  }
 
   std::unordered_set<Key, Hash> fItems;
 };

@@ -86,9 +86,15 @@ ErrorNumber RenameByLinking(const Place& from, const Place& to) {
   if (status.kind != ItemKind::Folder) {
     const ErrorNumber error = MakeHardLink(from, to);
     if (error == kNoError) {
+      // Somebody may have saved another file under the old name, or removed it, in the meantime.
+      FileStatus atOldPlace;
+      if (Status(from, atOldPlace) != kNoError || !atOldPlace.IsSameItem(status)) return kNoError;
       const ErrorNumber failure = Remove(from);
-      if (failure) Remove(to);
-      return failure;
+      if (failure && failure != kENOENT) {
+        Remove(to);
+        return failure;
+      }
+      return kNoError;
     }
     if (error != kEPERM && error != kENOTSUP) return error;
   }
