@@ -15,6 +15,11 @@
 
 class IAStoreStream {
  public:
+  // What the code of an exception tells: that the image ends before the bytes asked for, or that
+  // nobody knows what is there.
+  static constexpr int32_t kPastEndOfImage = -19;
+  static constexpr int32_t kReadFailed = -36;
+
   IAStoreStream() = default;
   IAStoreStream(const IAStoreStream&) = delete;
   IAStoreStream& operator=(const IAStoreStream&) = delete;

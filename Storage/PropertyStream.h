@@ -1,4 +1,4 @@
-// An image that lies whole in memory. Store files are read into one and written from one.
+// An image that lies whole in memory. Store files are written from one.
 #pragma once
 
 #include <vector>
@@ -7,9 +7,6 @@
 
 class TPropertyStream final : public IAStoreStream {
  public:
-  // What GetCode() of the exception tells when a read passes the image's end.
-  static constexpr int32_t kPastEndOfImage = -19;
-
   explicit TPropertyStream(std::vector<uint8_t> image) : fImage(std::move(image)) {}
 
   const std::vector<uint8_t>& Image() const { return fImage; }

@@ -46,8 +46,9 @@ StoreImageState DecodeStoreImage(std::unique_ptr<IAStoreStream> image,
     records.Put(std::static_pointer_cast<const TPropertyInfo>(std::move(record)));
   }
   return StoreImageState::Sound;
-} catch (const IAException&) {
-  return StoreImageState::Damaged;
+} catch (const IAException& exception) {
+  return exception.GetCode() == IAStoreStream::kReadFailed ? StoreImageState::Unreadable
+                                                           : StoreImageState::Damaged;
 } catch (const std::bad_alloc&) {
-  return StoreImageState::NoMemory;
+  return StoreImageState::Unreadable;
 }

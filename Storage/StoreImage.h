@@ -13,8 +13,8 @@ std::vector<uint8_t> EncodeStoreImage(const TPropertyRecords& records);
 
 enum class StoreImageState {
   Sound,
-  Damaged,   // the records are those before the damage
-  NoMemory,  // to say anything about it
+  Damaged,     // the records are those before the damage
+  Unreadable,  // for lack of memory or by an error of the disk, which says nothing about the image
 };
 
 // The records may stand in any order in the image; of two equal ones the later one counts.

@@ -1,0 +1,33 @@
+// The new store file of a folder while it is written, and the right to write in that folder.
+//
+// The draft has a fixed name and a lock. Whoever holds the lock is the only one to write the
+// folder's store, in this process or another; a draft that nobody holds was left by a process that
+// was killed. The file goes with the object, unless it has taken the store file's place.
+#pragma once
+
+#include "platform/Files.h"
+
+class TStoreDraft {
+ public:
+  TStoreDraft() = default;
+  ~TStoreDraft();
+  TStoreDraft(const TStoreDraft&) = delete;
+  TStoreDraft& operator=(const TStoreDraft&) = delete;
+
+  // Makes an empty file. Waits for others who write, but not for ever: EAGAIN. The folder must stay
+  // open as long as the object lives.
+  ErrorNumber Create(int folder);
+  // Whether there is a file; without one, the store can be written in place only.
+  explicit operator bool() const { return static_cast<bool>(fFile); }
+  int Descriptor() const { return fFile.descriptor(); }
+
+  // Puts the file in the place of the folder's store file.
+  ErrorNumber BecomeStoreFile();
+
+ private:
+  ErrorNumber CreateLocked(const Files::Place& place);
+  ErrorNumber ClearAway(const Files::Place& place);
+
+  int fFolder = -1;
+  OpenFile fFile;
+};

@@ -1,0 +1,304 @@
+#include "Storage/StoreFile.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/ioctl.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <random>
+#include <thread>
+
+#include "Storage/SampleRecords.h"
+#include "tests/TemporaryFolder.h"
+
+namespace {
+
+constexpr Property kComment = "cmmt"_4cc;
+
+class StoreFileTest : public testing::Test {
+ protected:
+  // One of several stores of the folder, each with its own records in memory.
+  struct Store {
+    explicit Store(const std::string& folder) : file(folder) { file.Read(list); }
+    void Set(const std::string& name, const std::string& comment) {
+      list.Set(TPropertyInfo(name, kComment, TPropertyValue(TString(comment))));
+    }
+    void Remove(const std::string& name) { list.Remove({name, kComment}); }
+    StoreFlush Flush() { return file.Flush(list, TStoreFile::WhenMissing::Create); }
+    std::string Comments() const {
+      std::string text;
+      for (const TPropertyInfoRef& record : list.Records()) {
+        text += record->Name().Str() + "=" + record->Value().As<TString>().value.Str() + " ";
+      }
+      return text;
+    }
+
+    TStoreFile file;
+    TPropertyInfoList list;
+  };
+
+  Store Open() const { return Store(fFolder.Path()); }
+  std::string Saved() const { return Open().Comments(); }
+  void Save(const std::string& name, const std::string& comment) const {
+    Store store = Open();
+    store.Set(name, comment);
+    ASSERT_EQ(store.Flush(), StoreFlush::Written);
+  }
+  std::string Bytes() const { return fFolder.Read(TStoreFile::kName); }
+
+  TemporaryFolder fFolder;
+  const std::string fPath = fFolder.Path(TStoreFile::kName);
+};
+
+TEST_F(StoreFileTest, HoldsWhatWasFlushed) {
+  Store store = Open();
+  store.Set("a", "first");
+  store.Set("b", "second");
+  EXPECT_EQ(Saved(), "");
+  EXPECT_EQ(store.Flush(), StoreFlush::Written);
+  EXPECT_EQ(Saved(), "a=first b=second ");
+  store.Remove("a");
+  store.Remove("b");
+  EXPECT_EQ(store.Flush(), StoreFlush::Written);
+  EXPECT_EQ(Saved(), "");
+  EXPECT_EQ(Bytes().size(), 6148u);
+  EXPECT_FALSE(fFolder.Has(TStoreFile::kDraftName));
+}
+
+TEST_F(StoreFileTest, KeepsWhatOtherStoresWrote) {
+  Save("kept", "1");
+  Save("removed", "1");
+  Save("changed", "1");
+  Store mine = Open();
+  Store others = Open();
+  others.Set("added", "2");
+  others.Set("changed", "2");
+  others.Remove("removed");
+  EXPECT_EQ(others.Flush(), StoreFlush::Written);
+  mine.Set("mine", "3");
+  EXPECT_EQ(mine.Flush(), StoreFlush::Written);
+  EXPECT_EQ(Saved(), "added=2 changed=2 kept=1 mine=3 ");
+  EXPECT_EQ(mine.Comments(), Saved());
+}
+
+TEST_F(StoreFileTest, IsReadBeforeItIsWrittenWhenItCouldNotBeReadAtFirst) {
+  Save("a", "old");
+  chmod(fPath.c_str(), 0);
+  Store store = Open();
+  EXPECT_EQ(store.Comments(), "");
+  store.Set("b", "new");
+  EXPECT_EQ(store.Flush(), StoreFlush::NotWritable);
+  chmod(fPath.c_str(), 0600);
+  EXPECT_EQ(store.Flush(), StoreFlush::Written);
+  EXPECT_EQ(Saved(), "a=old b=new ");
+}
+
+TEST_F(StoreFileTest, SurvivesAFullDisk) {
+  Save("a", "old");
+  const std::string before = Bytes();
+  Store store = Open();
+  for (int i = 0; i < 300; ++i) store.Set("file " + std::to_string(i), "new");
+
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit small{10000, limit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  const StoreFlush flushed = store.Flush();
+  setrlimit(RLIMIT_FSIZE, &limit);
+
+  EXPECT_EQ(flushed, StoreFlush::Failed);
+  EXPECT_EQ(Bytes(), before);
+  EXPECT_FALSE(fFolder.Has(TStoreFile::kDraftName));
+  EXPECT_EQ(store.Flush(), StoreFlush::Written);
+  EXPECT_EQ(Open().list.Records().Count(), 301u);
+}
+
+TEST_F(StoreFileTest, StaysWhatItWasToOthers) {
+  Save("a", "1");
+  chmod(fPath.c_str(), 0640);
+  const bool hasAttributes = setxattr(fPath.c_str(), "user.colour", "red", 3, 0) == 0;
+  Save("b", "2");
+  struct stat status;
+  stat(fPath.c_str(), &status);
+  EXPECT_EQ(status.st_mode & 07777, 0640u);
+  char colour[3];
+  const bool keptThem = getxattr(fPath.c_str(), "user.colour", colour, 3) == 3;
+  EXPECT_EQ(keptThem, hasAttributes);
+}
+
+TEST_F(StoreFileTest, LeavesAloneWhatIsNoStoreOfItsOwn) {
+  const std::string target = fFolder.Write("target", "text");
+  fFolder.MakeLink(TStoreFile::kName, target);
+  Store store = Open();
+  store.Set("a", "1");
+  EXPECT_EQ(store.Flush(), StoreFlush::NotWritable);
+  EXPECT_EQ(fFolder.Read("target"), "text");
+
+  unlink(fPath.c_str());
+  mkfifo(fPath.c_str(), 0600);
+  EXPECT_EQ(Saved(), "");
+  EXPECT_EQ(store.Flush(), StoreFlush::NotWritable);
+
+  unlink(fPath.c_str());
+  EXPECT_EQ(store.file.Flush(store.list, TStoreFile::WhenMissing::LeaveMissing),
+            StoreFlush::NotWritable);
+  EXPECT_FALSE(fFolder.Has(TStoreFile::kName));
+  EXPECT_EQ(store.Flush(), StoreFlush::Written);
+  EXPECT_EQ(Saved(), "a=1 ");
+}
+
+TEST_F(StoreFileTest, IsWrittenInPlaceWhereTheFolderTakesNoFiles) {
+  Save("a", "1");
+  Store store = Open();
+  struct stat before, after;
+  stat(fPath.c_str(), &before);
+  chmod(fFolder.Path().c_str(), 0500);
+  store.Set("b", "2");
+  EXPECT_EQ(store.Flush(), StoreFlush::Written);
+  chmod(fFolder.Path().c_str(), 0700);
+  stat(fPath.c_str(), &after);
+  EXPECT_EQ(after.st_ino, before.st_ino);
+  EXPECT_EQ(Saved(), "a=1 b=2 ");
+}
+
+TEST_F(StoreFileTest, IsNeverWrittenIntoAnotherFolder) {
+  const std::string folder = fFolder.MakeFolder("folder");
+  Store store(folder);
+  store.Set("a", "1");
+  std::filesystem::rename(folder, fFolder.Path("moved"));
+  EXPECT_EQ(store.Flush(), StoreFlush::FolderMoved);
+  fFolder.MakeFolder("folder");
+  EXPECT_EQ(store.Flush(), StoreFlush::FolderMoved);
+  EXPECT_EQ(TStoreFile(fFolder.Path("moved")).Flush(store.list, TStoreFile::WhenMissing::Create),
+            StoreFlush::Written);
+}
+
+TEST_F(StoreFileTest, RemovesForeignFilesAndKeepsShortOnes) {
+  fFolder.Write(TStoreFile::kName, std::string("\0\0\0\1", 4));
+  EXPECT_EQ(Saved(), "");
+  EXPECT_TRUE(fFolder.Has(TStoreFile::kName));
+  fFolder.Write(TStoreFile::kName, std::string("\0\0\0\2 and more", 13));
+  EXPECT_EQ(Saved(), "");
+  EXPECT_FALSE(fFolder.Has(TStoreFile::kName));
+}
+
+TEST_F(StoreFileTest, FindsTheRecordsOfAFlushThatWasKilled) {
+  Save("a", "1");
+  // Killed while it overwrote the file in place: the draft is whole.
+  const std::string whole = Bytes();
+  fFolder.Write(TStoreFile::kDraftName, whole);
+  fFolder.Write(TStoreFile::kName, whole.substr(0, 100));
+  EXPECT_EQ(Saved(), "a=1 ");
+  Save("b", "2");
+  EXPECT_EQ(Saved(), "a=1 b=2 ");
+
+  // Killed before: the draft is not.
+  fFolder.Write(TStoreFile::kDraftName, whole.substr(0, 100));
+  Save("c", "3");
+  EXPECT_EQ(Saved(), "a=1 b=2 c=3 ");
+  EXPECT_FALSE(fFolder.Has(TStoreFile::kDraftName));
+}
+
+TEST_F(StoreFileTest, ReadsOnlyWhatIsNewer) {
+  Save("a", "1");
+  struct stat status;
+  stat(fPath.c_str(), &status);
+  const FileTime modified{status.st_mtim.tv_sec, static_cast<uint32_t>(status.st_mtim.tv_nsec)};
+  TStoreFile file(fFolder.Path());
+  TPropertyInfoList list;
+  EXPECT_FALSE(file.Read(list, modified));
+  EXPECT_TRUE(list.Records().IsEmpty());
+  EXPECT_TRUE(file.Read(list, FileTime{modified.seconds - 1, 0}));
+  EXPECT_EQ(list.Records().Count(), 1u);
+}
+
+// -- Several processes. Storage/long-runs asks for more than a test has time for.
+
+int Runs(int few) {
+  const char* const asked = std::getenv("TAMSKET_RUNS");
+  return asked ? std::atoi(asked) : few;
+}
+
+// Runs in a process of its own, which ends with it.
+template <class F>
+pid_t Start(F work) {
+  const pid_t process = fork();
+  if (process != 0) return process;
+  work();
+  _exit(0);
+}
+
+TEST_F(StoreFileTest, IsSoundWheneverItsWriterIsKilled) {
+  std::mt19937 random(7);
+  int progress[2];
+  ASSERT_EQ(pipe(progress), 0);
+  int last = 0;
+  for (int run = Runs(30); run > 0; --run) {
+    const pid_t writer = Start([&] {
+      Store store = Open();
+      for (int next = last + 1;; ++next) {
+        // All records tell the same number, so that a mixture of two files would show.
+        for (int i = 0; i < 100; ++i) {
+          store.Set("file " + std::to_string(i), std::to_string(next));
+        }
+        if (store.Flush() != StoreFlush::Written) _exit(1);
+        if (write(progress[1], &next, sizeof next) != sizeof next) _exit(1);
+      }
+    });
+    std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
+    kill(writer, SIGKILL);
+    int status;
+    waitpid(writer, &status, 0);
+    ASSERT_TRUE(WIFSIGNALED(status));
+
+    int flushed = last;
+    int unread;
+    ioctl(progress[0], FIONREAD, &unread);
+    for (; unread > 0; unread -= sizeof flushed) {
+      ASSERT_EQ(read(progress[0], &flushed, sizeof flushed), ssize_t{sizeof flushed});
+    }
+    const TPropertyRecords records = Open().list.Records();
+    if (flushed == 0 && records.IsEmpty()) continue;
+    ASSERT_EQ(records.Count(), 100u);
+    const TString number = records.begin()->Value().As<TString>().value;
+    last = std::stoi(number.Str());
+    ASSERT_GE(last, flushed);
+    for (const TPropertyInfoRef& record : records) {
+      ASSERT_EQ(record->Value(), TPropertyValue(number));
+    }
+  }
+}
+
+TEST_F(StoreFileTest, HoldsWhatAllOfItsWritersSet) {
+  const int items = Runs(200);
+  const auto write = [&](const std::string& name) {
+    Store store = Open();
+    for (int i = 0; i < items; ++i) {
+      store.Set(name + std::to_string(i), "set");
+      if (i % 10 == 9) {
+        while (store.Flush() == StoreFlush::Failed) {
+        }
+      }
+    }
+  };
+  const pid_t first = Start([&] { write("one"); });
+  const pid_t second = Start([&] { write("two"); });
+  std::thread third([&] { write("three"); });
+  std::thread fourth([&] { write("four"); });
+  third.join();
+  fourth.join();
+  for (const pid_t process : {first, second}) {
+    int status;
+    waitpid(process, &status, 0);
+    EXPECT_EQ(status, 0);
+  }
+  EXPECT_EQ(Open().list.Records().Count(), 4u * static_cast<unsigned>(items));
+}
+
+}  // namespace

@@ -1,0 +1,220 @@
+// How a list of records gets into its folder's file: the order of the steps is what keeps the old
+// file safe.
+
+#include "Storage/BigEndian.h"
+#include "Storage/StoreContent.h"
+#include "Storage/StoreDraft.h"
+#include "Storage/StoreFile.h"
+#include "Storage/StoreImage.h"
+#include "Storage/WaitingForOthers.h"
+#include "foundation/Log.h"
+#include "foundation/Redaction.h"
+#include "platform/FileAttributes.h"
+#include "platform/FileData.h"
+#include "platform/FileSecurity.h"
+
+namespace {
+
+StoreFlush ResultOf(ErrorNumber error) {
+  switch (error) {
+    case kNoError:
+      return StoreFlush::Written;
+    case kEACCES:
+    case kEPERM:
+    case kEROFS:
+    case kELOOP:
+    case kEINVAL:  // no regular file
+    case kETXTBSY:
+      return StoreFlush::NotWritable;
+    default:
+      return StoreFlush::Failed;
+  }
+}
+
+ErrorNumber WriteImage(int descriptor, const std::vector<uint8_t>& image) {
+  uint8_t prefix[kStorePrefixSize];
+  StoreBigEndian(prefix, kStorePrefix);
+  if (const ErrorNumber error = Files::Write(descriptor, 0, prefix)) return error;
+  if (const ErrorNumber error = Files::Write(descriptor, kStorePrefixSize, image)) return error;
+  return Files::Sync(descriptor);
+}
+
+// Whether the new file is now to everybody what the old one was.
+bool TakeOverSecurity(int from, int to) {
+  const TRef<QkFileSecurity*> old = QkFileSecurity::make();
+  const TRef<QkFileSecurity*> taken = QkFileSecurity::make();
+  if (Files::ReadSecurity(from, *old) != kNoError) return false;
+  Files::ApplySecurity(to, *old);
+  return Files::ReadSecurity(to, *taken) == kNoError && taken->isEqual(old.get());
+}
+
+void CopyAttributes(int from, int to) {
+  std::vector<std::string> names;
+  Files::ListAttributes(from, names);
+  for (const std::string& name : names) {
+    std::vector<uint8_t> value;
+    if (Files::ReadAttribute(from, name, value) == kNoError) Files::WriteAttribute(to, name, value);
+  }
+}
+
+// One flush of one folder.
+class FolderFlush {
+ public:
+  explicit FolderFlush(int folder) : fFolder(folder), fPlace(folder, TStoreFile::kName) {}
+
+  ErrorNumber Begin(TStoreFile::WhenMissing whenMissing);
+  ErrorNumber Write(const TPropertySnapshot& snapshot);
+
+  const TPropertyRecords& Records() const { return fRecords; }
+  const StoreFileVersion& Version() const { return fVersion; }
+
+ private:
+  ErrorNumber LockStore();
+  ErrorNumber Merge(const TPropertySnapshot& snapshot);
+  ErrorNumber WriteDraft(const std::vector<uint8_t>& image);
+  ErrorNumber WriteInPlace(const std::vector<uint8_t>& image);
+
+  const int fFolder;
+  const Files::Place fPlace;
+  TStoreDraft fDraft;
+  OpenFile fStore;  // none while the folder has no store file
+  bool fStoreIsLocked = false;
+  TPropertyRecords fRecords;
+  StoreFileVersion fVersion;
+};
+
+ErrorNumber FolderFlush::Begin(TStoreFile::WhenMissing whenMissing) {
+  // A store that may not be written is left alone, so nothing is put beside it either.
+  ErrorNumber error = OpenRegularFile(fPlace, Files::Access::ReadWrite, Files::Lock::None, fStore);
+  const bool isMissing = error == kENOENT;
+  if (isMissing && whenMissing == TStoreFile::WhenMissing::LeaveMissing) return kEPERM;
+  if (error != kNoError && !isMissing) return error;
+
+  error = fDraft.Create(fFolder);
+  const bool takesNoFiles = error == kEACCES || error == kEPERM;
+  if (error != kNoError && (isMissing || !takesNoFiles)) return error;
+  return LockStore();
+}
+
+// The lock keeps away those who can only write in place.
+ErrorNumber FolderFlush::LockStore() {
+  const ErrorNumber error = WaitForOthers([&] {
+    fStore = OpenFile();
+    const ErrorNumber opened =
+        OpenRegularFile(fPlace, Files::Access::ReadWrite, Files::Lock::Exclusive, fStore);
+    // Whoever had the lock may have put another file there.
+    const bool isReplaced = opened == kNoError && !Files::IsStillAt(fPlace, fStore.descriptor());
+    return isReplaced ? kEAGAIN : opened;
+  });
+  if (error == kENOENT) return kNoError;
+  fStoreIsLocked = error == kNoError;
+  if (error != kEAGAIN || !fDraft) return error;
+  // Anybody who may read the file can hold its lock for ever. Who has a draft needs none.
+  return OpenRegularFile(fPlace, Files::Access::ReadWrite, Files::Lock::None, fStore);
+}
+
+ErrorNumber FolderFlush::Write(const TPropertySnapshot& snapshot) {
+  if (const ErrorNumber error = Merge(snapshot)) return error;
+  const std::vector<uint8_t> image = EncodeStoreImage(fRecords);
+  if (image.empty()) return kENOMEM;
+  return fDraft ? WriteDraft(image) : WriteInPlace(image);
+}
+
+ErrorNumber FolderFlush::Merge(const TPropertySnapshot& snapshot) {
+  fRecords = snapshot.records;
+  if (!fStore) return kNoError;
+  FileStatus status;
+  if (const ErrorNumber error = Files::Status(fStore.descriptor(), status)) return error;
+  if (snapshot.seen.IsSameFile(StoreFileVersion(status))) return kNoError;
+
+  TPropertyRecords others;
+  switch (ReadStoreContent(fStore.descriptor(), others, fVersion)) {
+    case StoreContent::Sound:
+      fRecords = snapshot.EditsOn(std::move(others));
+      return kNoError;
+    case StoreContent::Damaged:
+      // Nobody removed what can no longer be read.
+      for (const TPropertyInfoRef& record : others) fRecords.Put(record);
+      fRecords = snapshot.EditsOn(std::move(fRecords));
+      return kNoError;
+    case StoreContent::Foreign:
+      return kNoError;
+    case StoreContent::Unreadable:
+      break;
+  }
+  return kEIO;
+}
+
+ErrorNumber FolderFlush::WriteDraft(const std::vector<uint8_t>& image) {
+  const int draft = fDraft.Descriptor();
+  // Before the content: it may be for few eyes.
+  const bool isAsOpen = !fStore || TakeOverSecurity(fStore.descriptor(), draft);
+  if (fStore) CopyAttributes(fStore.descriptor(), draft);
+  if (const ErrorNumber error = WriteImage(draft, image)) return error;
+  if (!isAsOpen) return WriteInPlace(image);
+
+  FileStatus status;
+  if (const ErrorNumber error = Files::Status(draft, status)) return error;
+  if (const ErrorNumber error = fDraft.BecomeStoreFile()) return error;
+  fVersion = StoreFileVersion(status);
+  Files::Sync(fFolder);  // else the old file may be back after a power cut
+  return kNoError;
+}
+
+ErrorNumber FolderFlush::WriteInPlace(const std::vector<uint8_t>& image) {
+  if (!fStoreIsLocked) return kEAGAIN;
+  const int store = fStore.descriptor();
+  const uint64_t size = kStorePrefixSize + image.size();
+  const ErrorNumber reserved = Files::Preallocate(store, size);
+  if (reserved == kENOSPC || reserved == kEDQUOT || reserved == kEFBIG) return reserved;
+  if (const ErrorNumber error = WriteImage(store, image)) return error;
+  if (const ErrorNumber error = Files::SetSize(store, size)) return error;
+
+  FileStatus status;
+  if (const ErrorNumber error = Files::Status(store, status)) return error;
+  fVersion = StoreFileVersion(status);
+  return kNoError;
+}
+
+// Edits that no file can hold stay edits: a later look at the file must not undo them.
+TPropertyEdits NeverWritten(TPropertySnapshot snapshot) {
+  std::erase_if(snapshot.edits, [&](const TPropertyInfoRef& edit) {
+    const TPropertyInfoRef record = snapshot.records.Find(*edit);
+    return !record || record->IsStorable();
+  });
+  return std::move(snapshot.edits);
+}
+
+}  // namespace
+
+StoreFlush TStoreFile::Flush(TPropertyInfoList& list, WhenMissing whenMissing) {
+  OpenFile folder;
+  ErrorNumber error = Files::OpenFolder(fFolderPath, Files::Links::Follow, folder);
+  if (error == kENOENT || error == kENOTDIR) return StoreFlush::FolderMoved;
+  FileStatus folderStatus;
+  if (error == kNoError) error = Files::Status(folder.descriptor(), folderStatus);
+  if (error != kNoError) return ResultOf(error);
+  if (!list.Seen().IsInFolder(folderStatus)) return StoreFlush::FolderMoved;
+
+  FolderFlush flush(folder.descriptor());
+  error = flush.Begin(whenMissing);
+  if (error == kNoError) {
+    TPropertySnapshot snapshot = list.TakeSnapshot();
+    error = flush.Write(snapshot);
+    if (error == kNoError) {
+      StoreFileVersion version = flush.Version();
+      version.SetFolder(folderStatus);
+      list.Agree(flush.Records(), version);
+      list.PutBack(NeverWritten(std::move(snapshot)));
+    } else {
+      list.PutBack(std::move(snapshot.edits));
+    }
+  }
+  const StoreFlush result = ResultOf(error);
+  if (result == StoreFlush::Failed && LogWithVantlogEnabled()) {
+    LogMessage(TLogCategory::General, QkLogLevel::Error,
+               "The store of '%{public}@' was not written: error %d", SanitizedPath(fFolderPath),
+               static_cast<int>(error));
+  }
+  return result;
+}

@@ -1,0 +1,47 @@
+#include "Storage/VKPropertyType.h"
+
+VKPropertyType PropertyDataTypeToVKPropertyType(PropertyDataType type) {
+  switch (PropertyDataTypeToOSType(type)) {
+    case "TEXT"_4cc:
+    case "aprl"_4cc:
+    case "icnr"_4cc:
+    case "magn"_4cc:
+    case "null"_4cc:
+    case "psn "_4cc:
+    case "pval"_4cc:
+    case "qkay"_4cc:
+    case "qkda"_4cc:
+    case "qkdc"_4cc:
+    case "qkno"_4cc:
+    case "qksr"_4cc:
+    case "qkst"_4cc:
+    case "qkur"_4cc:
+    case "refc"_4cc:
+    case "ucom"_4cc:
+    case "ushr"_4cc:
+    case "zvob"_4cc:
+      return VKPropertyType::Object;
+    case "tiny"_4cc:
+      return VKPropertyType::Byte;
+    case "shor"_4cc:
+      return VKPropertyType::Int16;
+    case "long"_4cc:
+      return VKPropertyType::Int32;
+    case "comp"_4cc:
+      return VKPropertyType::Int64;
+    case "type"_4cc:
+      return VKPropertyType::Code;
+    case "tpnt"_4cc:
+      return VKPropertyType::Point;
+    case "dutc"_4cc:
+      return VKPropertyType::Date;
+    case "qkat"_4cc:
+      return VKPropertyType::Time;
+    case "ustr"_4cc:
+      return VKPropertyType::String;
+    case "blob"_4cc:
+      return VKPropertyType::Blob;
+    default:
+      return VKPropertyType::Other;
+  }
+}

@@ -1,0 +1,20 @@
+// Waiting for a file that another program has locked.
+#pragma once
+
+#include <chrono>
+#include <thread>
+
+#include "platform/ErrorNumbers.h"
+
+// Repeats an attempt as long as it gives EAGAIN, for some seconds: who writes a store is done in
+// milliseconds, and who is not may never be.
+template <class Attempt>
+ErrorNumber WaitForOthers(Attempt attempt) {
+  using std::chrono::steady_clock;
+  const auto end = steady_clock::now() + std::chrono::seconds(5);
+  for (;;) {
+    const ErrorNumber error = attempt();
+    if (error != kEAGAIN || steady_clock::now() > end) return error;
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+}
