@@ -62,6 +62,11 @@ void TPropertyInfoList::EnumerateProperties(const EnumerateBlock& block) const {
   }
 }
 
+bool TPropertyInfoList::HasEdits() const {
+  const std::lock_guard lock(fLock);
+  return !fEdits.empty();
+}
+
 StoreFileVersion TPropertyInfoList::Seen() const {
   const std::lock_guard lock(fLock);
   return fSeen;

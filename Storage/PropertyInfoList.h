@@ -49,6 +49,7 @@ class TPropertyInfoList {
 
   // -- For the folder's file
 
+  bool HasEdits() const;  // whether the file may lack some
   StoreFileVersion Seen() const;
   // Everything with the edits, which then count as written. What becomes of them is told by one of
   // the next two.

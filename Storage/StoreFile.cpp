@@ -53,9 +53,8 @@ bool TStoreFile::Read(TPropertyInfoList& list, std::optional<FileTime> newerThan
       Files::Remove(place);
     const bool isRestored =
         content == StoreContent::Damaged && ReadDraft(folder.descriptor(), records);
-    if (content == StoreContent::Unreadable || isRestored ||
-        MayStillChangeUnnoticed(version.modified))
-      version = {};
+    if (content == StoreContent::Unreadable) version = {};
+    if (isRestored || MayStillChangeUnnoticed(version.modified)) version.Distrust();
   }
   FileStatus folderStatus;
   if (Files::Status(folder.descriptor(), folderStatus) == kNoError) version.SetFolder(folderStatus);

@@ -7,9 +7,8 @@
 #include "platform/FileStatus.h"
 
 struct StoreFileVersion {
-  // All zero when no file was seen, or none that can be trusted.
   uint64_t device = 0;
-  uint64_t inode = 0;
+  uint64_t inode = 0;  // 0 when no file was seen, or none that can be trusted
   uint64_t size = 0;
   FileTime modified;
 
@@ -27,6 +26,9 @@ struct StoreFileVersion {
     return inode != 0 && device == other.device && inode == other.inode && size == other.size &&
            modified == other.modified;
   }
+
+  // What was read may not be what the file holds, so that the next flush reads it again.
+  void Distrust() { inode = 0; }
 
   void SetFolder(const FileStatus& folder) {
     folderDevice = folder.device;

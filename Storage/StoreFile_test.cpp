@@ -218,7 +218,7 @@ TEST_F(StoreFileTest, ReadsOnlyWhatIsNewer) {
   EXPECT_EQ(list.Records().Count(), 1u);
 }
 
-// -- Several processes. Storage/long-runs asks for more than a test has time for.
+// -- Several processes. ./endurance asks for more than a test has time for.
 
 int Runs(int few) {
   const char* const asked = std::getenv("TAMSKET_RUNS");

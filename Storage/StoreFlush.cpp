@@ -48,13 +48,30 @@ bool TakeOverSecurity(int from, int to) {
   return Files::ReadSecurity(to, *taken) == kNoError && taken->isEqual(old.get());
 }
 
-void CopyAttributes(int from, int to) {
+bool CopyAttributes(int from, int to) {
   std::vector<std::string> names;
   Files::ListAttributes(from, names);
   for (const std::string& name : names) {
     std::vector<uint8_t> value;
-    if (Files::ReadAttribute(from, name, value) == kNoError) Files::WriteAttribute(to, name, value);
+    if (Files::ReadAttribute(from, name, value) != kNoError ||
+        Files::WriteAttribute(to, name, value) != kNoError)
+      return false;
   }
+  return true;
+}
+
+// Afterwards writing up to the size cannot fail for lack of space.
+ErrorNumber ReserveSpace(int descriptor, uint64_t size) {
+  ErrorNumber error = Files::Preallocate(descriptor, size);
+  if (error != kENOTSUP) return error;
+  FileStatus status;
+  if ((error = Files::Status(descriptor, status))) return error;
+  if (status.size >= size) return kNoError;
+  // What stands behind the end of the old image belongs to nobody.
+  const std::vector<uint8_t> zeros(size - status.size);
+  error = Files::Write(descriptor, status.size, zeros);
+  if (error) Files::SetSize(descriptor, status.size);
+  return error;
 }
 
 // One flush of one folder.
@@ -148,10 +165,10 @@ ErrorNumber FolderFlush::Merge(const TPropertySnapshot& snapshot) {
 ErrorNumber FolderFlush::WriteDraft(const std::vector<uint8_t>& image) {
   const int draft = fDraft.Descriptor();
   // Before the content: it may be for few eyes.
-  const bool isAsOpen = !fStore || TakeOverSecurity(fStore.descriptor(), draft);
-  if (fStore) CopyAttributes(fStore.descriptor(), draft);
+  const bool isSame = !fStore || (TakeOverSecurity(fStore.descriptor(), draft) &&
+                                  CopyAttributes(fStore.descriptor(), draft));
   if (const ErrorNumber error = WriteImage(draft, image)) return error;
-  if (!isAsOpen) return WriteInPlace(image);
+  if (!isSame) return WriteInPlace(image);
 
   FileStatus status;
   if (const ErrorNumber error = Files::Status(draft, status)) return error;
@@ -165,8 +182,7 @@ ErrorNumber FolderFlush::WriteInPlace(const std::vector<uint8_t>& image) {
   if (!fStoreIsLocked) return kEAGAIN;
   const int store = fStore.descriptor();
   const uint64_t size = kStorePrefixSize + image.size();
-  const ErrorNumber reserved = Files::Preallocate(store, size);
-  if (reserved == kENOSPC || reserved == kEDQUOT || reserved == kEFBIG) return reserved;
+  if (const ErrorNumber error = ReserveSpace(store, size)) return error;
   if (const ErrorNumber error = WriteImage(store, image)) return error;
   if (const ErrorNumber error = Files::SetSize(store, size)) return error;
 

@@ -189,7 +189,7 @@ void Damage(std::vector<uint8_t>& image, std::mt19937& random) {
   }
 }
 
-// TAMSKET_RUNS asks for more: Storage/long-runs does.
+// TAMSKET_RUNS asks for more: ./endurance does.
 TEST(StoreImage, SurvivesAnyDamage) {
   const char* const asked = std::getenv("TAMSKET_RUNS");
   const int runs = asked ? std::atoi(asked) : 1000;
