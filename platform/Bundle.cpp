@@ -113,9 +113,9 @@ QkBundle* QkBundle::own() {
 
 TRef<QkBundle*> QkBundle::withURL(QkURLRef folder) {
   if (!IsFolder(folder)) return nullptr;
-  TRef<QkDictionaryRef> information = ReadInformation(folder->path());
+  TRef<QkDictionaryRef> information = ReadInformation(folder->path().get());
   if (!information) information = InformationOf(nullptr);
-  return TAutoRef<QkBundle*>(new QkBundle(folder->path(), std::move(information)));
+  return TAutoRef<QkBundle*>(new QkBundle(folder->path().get(), std::move(information)));
 }
 
 QkStringRef QkBundle::identifier() const {
@@ -142,13 +142,13 @@ std::string QkBundle::description() const {
 
 TRef<QkDictionaryRef> QkBundleCopyInfoDictionaryForURL(QkURLRef url) {
   if (!url || !url->isFileURL()) return nullptr;
-  return IsFolder(url) ? ReadInformation(url->path()) : ReadEmbeddedInfo(url);
+  return IsFolder(url) ? ReadInformation(url->path().get()) : ReadEmbeddedInfo(url);
 }
 
 bool QkBundleGetPackageInfoInDirectory(QkURLRef folder, uint32_t& type, uint32_t& creator) {
   if (!IsFolder(folder)) return false;
   for (const std::string_view place : kPlaces) {
-    const TRef<ZvURL*> file = FileIn(folder->path(), std::string(place) + "PkgInfo");
+    const TRef<ZvURL*> file = FileIn(folder->path().get(), std::string(place) + "PkgInfo");
     const TRef<QkReadStream*> stream = QkReadStream::withURL(file.get());
     std::array<uint8_t, 8> codes;
     if (!stream || !stream->open() || stream->read(codes) != codes.size()) continue;

@@ -1,11 +1,13 @@
 #include "platform/FileSecurity.h"
 
+#include <fcntl.h>
 #include <linux/posix_acl.h>
 #include <linux/posix_acl_xattr.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstring>
+#include <string>
 
 #include "platform/FileCalls.h"
 #include "platform/FileStatus.h"
@@ -13,8 +15,6 @@
 #include "platform/RawAttributes.h"
 
 namespace {
-
-constexpr char kAccessListName[] = "system.posix_acl_access";
 
 // The mode of an item that loses its list. The bits for the group were the list's mask.
 mode_t ModeWithoutList(mode_t mode, const PosixAccessList& list) {
@@ -84,13 +84,27 @@ ErrorNumber ReadSecurityOf(const Item& item, QkFileSecurity& security) {
   return kNoError;
 }
 
+// The machine's calls on open items refuse those that are only watched. Under this path they take
+// both.
+std::string PathOf(int descriptor) {
+  return "/proc/self/fd/" + std::to_string(descriptor);
+}
+
+AttributeItem ItemOf(int descriptor) {
+  return AttributeItem::AtEndOfLink(PathOf(descriptor));
+}
+
 ErrorNumber SetMode(int descriptor, mode_t mode) {
-  return Done([&] { return fchmod(descriptor, mode); });
+  return Done([&] { return chmod(PathOf(descriptor).c_str(), mode); });
+}
+
+ErrorNumber SetOwner(int descriptor, uid_t owner, gid_t group) {
+  return Done([&] { return fchownat(descriptor, "", owner, group, AT_EMPTY_PATH); });
 }
 
 ErrorNumber RemoveAccessList(int descriptor) {
   PosixAccessList list;
-  const ErrorNumber error = ReadRawAttribute(descriptor, kAccessListName, list);
+  const ErrorNumber error = ReadRawAttribute(ItemOf(descriptor), kAccessListName, list);
   if (error == kENOATTR || error == kENOTSUP) return kNoError;
   if (error) return error;
   FileStatus status;
@@ -98,7 +112,7 @@ ErrorNumber RemoveAccessList(int descriptor) {
   // The mode first: without the list, its group bits would give the group all that the mask allows.
   if (const ErrorNumber failure = SetMode(descriptor, ModeWithoutList(status.permissions, list)))
     return failure;
-  return RemoveRawAttribute(descriptor, kAccessListName);
+  return RemoveRawAttribute(ItemOf(descriptor), kAccessListName);
 }
 
 // Without the rights to act as an owner or a group that the item should have and does not.
@@ -129,23 +143,31 @@ ErrorNumber ApplySecurity(int descriptor, const QkFileSecurity& security) {
     return error;
   };
   constexpr uid_t kKeep = static_cast<uid_t>(-1);
-  if (security.group) {
-    note(Done([&] { return fchown(descriptor, kKeep, *security.group); }));
-  }
-  if (security.owner) {
-    note(Done([&] { return fchown(descriptor, *security.owner, kKeep); }));
-  }
+  if (security.group) note(SetOwner(descriptor, kKeep, *security.group));
+  if (security.owner) note(SetOwner(descriptor, *security.owner, kKeep));
 
   std::optional<mode_t> mode = security.mode;
   if (security.accessList && security.accessList->empty()) {
     note(RemoveAccessList(descriptor));
   } else if (security.accessList) {
-    if (note(WriteRawAttribute(descriptor, kAccessListName, *security.accessList)) && mode)
+    if (note(WriteRawAttribute(ItemOf(descriptor), kAccessListName, *security.accessList)) && mode)
       mode = ModeWithoutList(*mode, *security.accessList);
   }
   // Last, because a change of owner or list also changes the mode.
   if (mode) note(SetMode(descriptor, ModeForActualOwner(descriptor, security, *mode)));
   return first;
+}
+
+ErrorNumber ApplySecurity(const Place& place, const QkFileSecurity& security) {
+  OpenFile item;
+  if (const ErrorNumber error = Open(place, {.access = Access::Watch}, item)) return error;
+  FileStatus status;
+  if (const ErrorNumber error = Status(item.descriptor(), status)) return error;
+  if (status.kind != ItemKind::Link) return ApplySecurity(item.descriptor(), security);
+  const uid_t owner = security.owner.value_or(status.owner);
+  const gid_t group = security.group.value_or(status.group);
+  if (owner == status.owner && group == status.group) return kNoError;
+  return SetOwner(item.descriptor(), owner, group);
 }
 
 }  // namespace Files

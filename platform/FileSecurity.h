@@ -52,5 +52,8 @@ ErrorNumber ReadSecurity(int descriptor, QkFileSecurity& security);
 // may not give items away; not every volume has access lists, and the mode is then one without a
 // list. A program that cannot have its owner or group does not run as the one it has.
 ErrorNumber ApplySecurity(int descriptor, const QkFileSecurity& security);
+// The same for an item that may be closed even to its owner. A symbolic link has an owner and a
+// group, and takes nothing else.
+ErrorNumber ApplySecurity(const Place& place, const QkFileSecurity& security);
 
 }  // namespace Files

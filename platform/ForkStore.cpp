@@ -4,19 +4,17 @@
 
 namespace Files::ForkStore {
 
-static constexpr char kName[] = "user.com.corvell.ResourceFork";
-
 ErrorNumber Size(const AttributeItem& item, size_t& size) {
-  return RawAttributeSize(item, kName, size);
+  return RawAttributeSize(item, kRawName, size);
 }
 ErrorNumber Read(const AttributeItem& item, std::vector<uint8_t>& fork) {
-  return ReadRawAttribute(item, kName, fork);
+  return ReadRawAttribute(item, kRawName, fork);
 }
 ErrorNumber Write(const AttributeItem& item, std::span<const uint8_t> fork) {
-  return WriteRawAttribute(item, kName, fork);
+  return WriteRawAttribute(item, kRawName, fork);
 }
 ErrorNumber Remove(const AttributeItem& item) {
-  return RemoveRawAttribute(item, kName);
+  return RemoveRawAttribute(item, kRawName);
 }
 
 }  // namespace Files::ForkStore

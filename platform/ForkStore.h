@@ -9,6 +9,9 @@
 
 namespace Files::ForkStore {
 
+// The machine's name of the attribute. An item without it has no fork.
+inline constexpr char kRawName[] = "user.com.corvell.ResourceFork";
+
 ErrorNumber Size(const AttributeItem& item, size_t& size);
 ErrorNumber Read(const AttributeItem& item, std::vector<uint8_t>& fork);
 ErrorNumber Write(const AttributeItem& item, std::span<const uint8_t> fork);

@@ -11,6 +11,8 @@ inline constexpr char kOwnPrefix[] = "user.tamsket.";
 // What the system knows of an item and its volume has no place for: creation date, marks, locks.
 // Only a move takes it along, or a copy would be marked as busy like its source.
 inline constexpr char kItemRecordName[] = "user.tamsket.item";
+// Of the machine: an item's POSIX access list.
+inline constexpr char kAccessListName[] = "system.posix_acl_access";
 
 ErrorNumber ListRawAttributes(const AttributeItem& item, std::vector<std::string>& names);
 ErrorNumber RawAttributeSize(const AttributeItem& item, const char* name, size_t& size);

@@ -1,7 +1,6 @@
 // The names of an item's values, as clients and stored dictionaries spell them.
 #pragma once
 
-#include <bitset>
 #include <cstdint>
 
 #include "platform/Collections.h"
@@ -24,7 +23,15 @@ inline ZvString* const kQkURLIsReadableKey = "ZvURLIsReadableKey"_qk;
 inline ZvString* const kQkURLIsWritableKey = "ZvURLIsWritableKey"_qk;
 inline ZvString* const kQkURLIsExecutableKey = "ZvURLIsExecutableKey"_qk;
 inline ZvString* const kQkURLFileResourceTypeKey = "ZvURLFileResourceTypeKey"_qk;
+// Its values.
+inline ZvString* const kQkURLFileResourceTypeRegular = "ZvURLFileResourceTypeRegular"_qk;
 inline ZvString* const kQkURLFileResourceTypeDirectory = "ZvURLFileResourceTypeDirectory"_qk;
+inline ZvString* const kQkURLFileResourceTypeSymbolicLink = "ZvURLFileResourceTypeSymbolicLink"_qk;
+inline ZvString* const kQkURLFileResourceTypeNamedPipe = "ZvURLFileResourceTypeNamedPipe"_qk;
+inline ZvString* const kQkURLFileResourceTypeSocket = "ZvURLFileResourceTypeSocket"_qk;
+inline ZvString* const kQkURLFileResourceTypeBlockSpecial = "ZvURLFileResourceTypeBlockSpecial"_qk;
+inline ZvString* const kQkURLFileResourceTypeCharacterSpecial =
+    "ZvURLFileResourceTypeCharacterSpecial"_qk;
 
 inline ZvString* const kQkURLIsHiddenKey = "ZvURLIsHiddenKey"_qk;
 inline ZvString* const kQkURLHasHiddenExtensionKey = "ZvURLHasHiddenExtensionKey"_qk;
@@ -160,7 +167,7 @@ enum class ResourceKey : uint8_t {
   IsSparse,
   MayHaveExtendedAttributes,
   FileFlags,
-  WayfenInfo,
+  WayfenInformation,
   FileSecurity,
   FileProtection,
   ParentDirectoryURL,
@@ -192,9 +199,9 @@ class ResourceKeySet {
   ResourceKeySet() = default;
   explicit ResourceKeySet(QkArrayRef names);
 
-  bool has(ResourceKey key) const { return fKeys[static_cast<size_t>(key)]; }
-  void add(ResourceKey key) { fKeys.set(static_cast<size_t>(key)); }
+  void add(ResourceKey key);
+  uint8_t facts() const { return fFacts; }  // the groups of ItemFacts.h that the values need
 
  private:
-  std::bitset<static_cast<size_t>(ResourceKey::Unknown) + 1> fKeys;
+  uint8_t fFacts = 0;
 };

@@ -8,7 +8,6 @@
 // Any thread may call. The URL's lock is never held while the disk is asked.
 #pragma once
 
-#include <array>
 #include <cstdint>
 
 #include "platform/Error.h"
@@ -16,6 +15,7 @@
 #include "platform/ResourceKeys.h"
 #include "platform/URL.h"
 #include "platform/Values.h"
+#include "platform/WayfenInfo.h"
 
 // -- Single values. An error object tells what failed; null means success.
 
@@ -25,7 +25,10 @@ TRef<QkErrorRef> QkURLCopyResourcePropertyForKey(QkURLRef url, QkStringRef key,
 // The value if the URL knows it already, else null. Touches no disk.
 TRef<ZvObject*> _QkURLCopyResourcePropertyForKeyFromCache(QkURLRef url, QkStringRef key);
 
-// Reads what the keys stand for into the URL, in as few calls as possible.
+// The same for several keys; what the item has no value for is left out.
+TRef<QkErrorRef> QkURLCopyResourcePropertiesForKeys(QkURLRef url, QkArrayRef keys,
+                                                    TRef<QkDictionaryRef>& values);
+// Reads what the keys stand for into the URL, in as few calls as possible, and makes no objects.
 TRef<QkErrorRef> QkURLPrefetchResourceProperties(QkURLRef url, const ResourceKeySet& keys);
 
 // Writes to the item. What this URL knew of these keys is forgotten.
@@ -73,10 +76,6 @@ enum ResourceValue : uint32_t {
   kResourceValueSecurity = 0x1000,
 };
 
-// The legacy file information: type and creator at 0 and 4, flags at 8, then location and the
-// extended half. Numbers are in the machine's order.
-using WayfenInfo = std::array<uint8_t, 32>;
-
 struct _QkURLFilePropertyValues {
   TRef<ZvString*> name;
   uint64_t linkCount = 0;
@@ -101,5 +100,5 @@ TRef<QkErrorRef> _QkURLCopyResourcePropertyValuesAndFlags(QkURLRef url, uint64_t
                                                           _QkURLFilePropertyValues* values,
                                                           uint32_t flagMask, uint32_t& flags);
 
-// Facts of the item's volume as one word; see VolumeFlag in Mounts.h.
+// Facts of the item's volume as one word; see VolumeFlag in VolumeValues.h.
 TRef<QkErrorRef> _QkURLGetVolumePropertyFlags(QkURLRef url, uint64_t mask, uint64_t& flags);

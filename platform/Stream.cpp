@@ -12,7 +12,7 @@ constexpr size_t kChunkSize = 64 * 1024;
 
 TRef<QkReadStream*> QkReadStream::withURL(QkURLRef url) {
   if (!url || !url->isFileURL()) return nullptr;
-  return TAutoRef<QkReadStream*>(new QkReadStream(url->path()));
+  return TAutoRef<QkReadStream*>(new QkReadStream(url->path().get()));
 }
 
 bool QkReadStream::open() {
@@ -49,7 +49,7 @@ void QkReadStream::close() {
 
 TRef<QkWriteStream*> QkWriteStream::withURL(QkURLRef url) {
   if (!url || !url->isFileURL()) return nullptr;
-  return TAutoRef<QkWriteStream*>(new QkWriteStream(url->path()));
+  return TAutoRef<QkWriteStream*>(new QkWriteStream(url->path().get()));
 }
 
 bool QkWriteStream::open() {

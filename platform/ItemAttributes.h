@@ -1,0 +1,31 @@
+// The extended attributes that the system itself reads and writes: marks, legacy information, and
+// what there is beside them.
+//
+// Some volumes have no attributes (FAT, some servers). A copy there must be marked as unfinished
+// all the same, so the marks are then kept in memory, until the item's inode is another or the
+// volume goes. Any thread may call.
+#pragma once
+
+#include "platform/FileStatus.h"
+#include "platform/Files.h"
+#include "platform/ItemMarks.h"
+#include "platform/WayfenInfo.h"
+
+struct ItemAttributes {
+  ItemMarks marks;
+  WayfenInfo wayfenInfo = {};
+  uint64_t forkSize = 0;
+  bool hasAccessList = false;
+  bool hasOthers = false;  // some that clients see
+};
+
+namespace Files {
+
+// One call when the item has no attributes. What may not be read counts as missing.
+ItemAttributes ReadItemAttributes(const Place& place, const FileStatus& status);
+
+// All zero removes them. A symbolic link takes neither (EPERM).
+ErrorNumber WriteItemMarks(const Place& place, const FileStatus& status, const ItemMarks& marks);
+ErrorNumber WriteWayfenInfo(const Place& place, const FileStatus& status, const WayfenInfo& info);
+
+}  // namespace Files

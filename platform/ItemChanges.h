@@ -1,0 +1,35 @@
+// Values to be written to an item, several in one go.
+#pragma once
+
+#include <optional>
+
+#include "platform/Files.h"
+#include "platform/ItemMarks.h"
+#include "platform/WayfenInfo.h"
+
+enum class ResourceKey : uint8_t;
+
+class ItemChanges {
+ public:
+  // EINVAL when the value has the wrong type, ENOTSUP when nobody can set it. Null gives the item
+  // the value that it has without anybody's doing.
+  ErrorNumber add(ResourceKey key, QkTypeRef value);
+
+  // Writes what it can and returns the first error.
+  ErrorNumber apply(const Files::Place& place) const;
+
+ private:
+  ErrorNumber applyAttributes(const Files::Place& place) const;
+
+  struct CreationDate {
+    std::optional<QkAbsoluteTime> date;  // unset: the birth time
+  };
+  std::optional<CreationDate> fCreated;
+  std::optional<QkAbsoluteTime> fModified;
+  uint8_t fMarksToChange = 0;  // flags of ItemMarks
+  uint8_t fMarks = 0;
+  std::optional<WayfenInfo> fWayfenInfo;
+  TRef<const QkFileSecurity*> fSecurity;
+  std::optional<bool> fIsImmutable;  // by the machine, as is the next one
+  std::optional<bool> fIsAppendOnly;
+};

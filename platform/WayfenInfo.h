@@ -1,0 +1,32 @@
+// The legacy information that travels with an item: type and creator at 0 and 4, flags at 8, then
+// location and the extended half. Numbers are in the machine's order.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <cstring>
+
+using WayfenInfo = std::array<uint8_t, 32>;
+
+enum WayfenFlag : uint16_t {
+  kWayfenLabelMask = 0x000E,
+  kWayfenIsPackage = 0x2000,
+  kWayfenIsInvisible = 0x4000,
+  kWayfenIsAlias = 0x8000,
+};
+
+inline uint32_t WayfenType(const WayfenInfo& info) {
+  uint32_t type;
+  std::memcpy(&type, &info[0], sizeof type);
+  return type;
+}
+
+inline uint16_t WayfenFlags(const WayfenInfo& info) {
+  uint16_t flags;
+  std::memcpy(&flags, &info[8], sizeof flags);
+  return flags;
+}
+
+inline void SetWayfenFlags(WayfenInfo& info, uint16_t flags) {
+  std::memcpy(&info[8], &flags, sizeof flags);
+}
