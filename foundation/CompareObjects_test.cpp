@@ -22,7 +22,7 @@ TEST(CompareObjects, UrlsOfOneFileAreEqualWhateverTheirNames) {
   EXPECT_FALSE(CompareQkObjects(url("file").get(), url("other").get()));
   EXPECT_FALSE(CompareQkObjects(url("gone").get(), url("gone too").get()));
   EXPECT_TRUE(CompareQkObjects(url("gone").get(), url("gone").get()));
-  EXPECT_FALSE(CompareQkObjects(url("file").get(), url("file")->path()));
+  EXPECT_FALSE(CompareQkObjects(url("file").get(), url("file")->path().get()));
 }
 
 }  // namespace
