@@ -6,6 +6,10 @@
 #include <cstdlib>
 #include <vector>
 
+#include "platform/FileStatus.h"
+#include "platform/Files.h"
+#include "platform/Mounts.h"
+
 TRef<ZvString*> ZvHomeDirectory() {
   const char* const home = std::getenv("HOME");
   if (home && home[0] == '/') return ZvString::withFileName(home);
@@ -17,4 +21,11 @@ TRef<ZvString*> ZvHomeDirectory() {
       found->pw_dir && found->pw_dir[0] == '/')
     return ZvString::withFileName(found->pw_dir);
   return "/"_qk;
+}
+
+int16_t HomeVolume() {
+  FileStatus home;
+  if (Files::TargetStatus(*ZvHomeDirectory(), home) != kNoError) return 0;
+  const Mount* const mount = MountTable::current()->mountOf(home);
+  return mount ? mount->volume : int16_t{0};
 }

@@ -12,7 +12,7 @@
 class TemporaryFolder {
  public:
   explicit TemporaryFolder(const std::string& parent = testing::TempDir()) {
-    std::string path = parent + "/tamsket.XXXXXX";
+    std::string path = parent + (parent.ends_with('/') ? "" : "/") + "tamsket.XXXXXX";
     if (!mkdtemp(path.data())) ADD_FAILURE() << "no folder can be made in " << parent;
     fPath = path;
   }

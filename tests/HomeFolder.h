@@ -1,0 +1,36 @@
+// An empty home folder for the time of a test.
+#pragma once
+
+#include <cstdlib>
+#include <optional>
+#include <string>
+
+#include "tests/TemporaryFolder.h"
+
+class HomeFolder : public TemporaryFolder {
+ public:
+  HomeFolder() {
+    setenv("HOME", Path().c_str(), 1);
+    unsetenv("XDG_CONFIG_HOME");
+  }
+  ~HomeFolder() {
+    Restore("HOME", fHome);
+    Restore("XDG_CONFIG_HOME", fSettings);
+  }
+
+ private:
+  static std::optional<std::string> Variable(const char* name) {
+    const char* const value = std::getenv(name);
+    return value ? std::optional<std::string>(value) : std::nullopt;
+  }
+  static void Restore(const char* name, const std::optional<std::string>& value) {
+    if (value) {
+      setenv(name, value->c_str(), 1);
+    } else {
+      unsetenv(name);
+    }
+  }
+
+  const std::optional<std::string> fHome = Variable("HOME");
+  const std::optional<std::string> fSettings = Variable("XDG_CONFIG_HOME");
+};
