@@ -86,4 +86,12 @@ ErrorNumber CopyData(int from, int to) {
                          : SetSize(to, extents.back().fileOffset + extents.back().length);
 }
 
+ErrorNumber ReplaceData(int descriptor, std::span<const uint8_t> bytes) {
+  // A full disk must show before the old contents are touched.
+  const ErrorNumber error = Preallocate(descriptor, bytes.size());
+  if (error != kNoError && error != kENOTSUP) return error;
+  if (const ErrorNumber failed = Write(descriptor, 0, bytes)) return failed;
+  return SetSize(descriptor, bytes.size());
+}
+
 }  // namespace Files

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "platform/ErrorNumbers.h"
@@ -42,5 +43,8 @@ ErrorNumber ShareData(int from, int to);
 // Copies all data into an empty file, holes as holes. What others write to the source meanwhile may
 // or may not be in the copy.
 ErrorNumber CopyData(int from, int to);
+
+// Gives a file other contents. When there is no space for them, it keeps the old ones.
+ErrorNumber ReplaceData(int descriptor, std::span<const uint8_t> bytes);
 
 }  // namespace Files

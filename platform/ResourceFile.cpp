@@ -100,12 +100,8 @@ ErrorNumber ResourceFile::Read(std::vector<uint8_t>& bytes) const {
 
 ErrorNumber ResourceFile::Write(std::span<const uint8_t> bytes) const {
   const int descriptor = fFile.descriptor();
-  if (fFork == Fork::Resource) return Files::ForkStore::Write(descriptor, bytes);
-  // A full disk must show before the old contents are touched.
-  const ErrorNumber error = Files::Preallocate(descriptor, bytes.size());
-  if (error != kNoError && error != kENOTSUP) return error;
-  if (const ErrorNumber failed = Files::Write(descriptor, 0, bytes)) return failed;
-  return Files::SetSize(descriptor, bytes.size());
+  return fFork == Fork::Resource ? Files::ForkStore::Write(descriptor, bytes)
+                                 : Files::ReplaceData(descriptor, bytes);
 }
 
 bool ResourceFile::Parse(std::span<const uint8_t> bytes, Resources& resources) {
