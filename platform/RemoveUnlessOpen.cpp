@@ -18,6 +18,7 @@
 #include "platform/FileStatus.h"
 #include "platform/FolderChanges.h"
 #include "platform/FolderReader.h"
+#include "platform/Processes.h"
 
 namespace Files {
 namespace {
@@ -34,28 +35,17 @@ bool RefusesLeases(int descriptor) {
          magic == kSmb2Magic;
 }
 
-std::string TargetOf(const std::string& link) {
-  std::string target;
-  ReadLink(link, target);
-  return target;
-}
-
 // Compares names, so that no other volume is touched: one whose server is gone would hang.
 bool IsOpenInAnyProcess(const std::string& path) {
-  OpenFile processes;
-  std::vector<FolderEntry> entries;
-  if (OpenFolder("/proc", Links::Follow, processes) != kNoError ||
-      ReadFolder(processes.descriptor(), entries) != kNoError)
-    return false;
-  return std::any_of(entries.begin(), entries.end(), [&](const FolderEntry& process) {
-    if (process.name[0] < '1' || process.name[0] > '9') return false;
-    const std::string openFiles = "/proc/" + process.name + "/fd";
+  const std::vector<std::string> processes = ProcessFolders();
+  return std::ranges::any_of(processes, [&](const std::string& process) {
+    const std::string openFiles = process + "/fd";
     OpenFile folder;
     std::vector<FolderEntry> files;
     if (OpenFolder(openFiles, Links::Follow, folder) != kNoError ||
         ReadFolder(folder.descriptor(), files) != kNoError)
       return false;
-    return std::any_of(files.begin(), files.end(), [&](const FolderEntry& file) {
+    return std::ranges::any_of(files, [&](const FolderEntry& file) {
       return TargetOf(openFiles + "/" + file.name) == path;
     });
   });
@@ -63,11 +53,7 @@ bool IsOpenInAnyProcess(const std::string& path) {
 
 ErrorNumber RemoveAfterLookingAround(const Place& place) {
   std::string path;
-  {
-    OpenFile file;
-    if (const ErrorNumber error = Open(place, {.access = Access::Watch}, file)) return error;
-    path = TargetOf("/proc/self/fd/" + std::to_string(file.descriptor()));
-  }
+  if (const ErrorNumber error = ReadRealPath(place, path)) return error;
   return IsOpenInAnyProcess(path) ? kEBUSY : Remove(place);
 }
 
