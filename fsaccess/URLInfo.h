@@ -22,6 +22,7 @@
 #include <vector>
 
 #include "foundation/FileDescriptor.h"
+#include "foundation/FourCharCode.h"
 #include "foundation/OptionalErr.h"
 #include "foundation/Property.h"
 #include "foundation/String.h"
@@ -40,6 +41,9 @@ class TQkURLInfo : public SystemState, public TagEncoding {
  public:
   using Ptr = std::shared_ptr<TQkURLInfo>;
   using CopyOperationKind = ::CopyOperationKind;
+
+  // No record has a path of so many bytes: operations on such an item fail.
+  static constexpr size_t kPathLimit = 1024;
 
   TQkURLInfo() = default;
   TQkURLInfo(const TQkURLInfo& other);  // without its open file and its cached path
@@ -94,7 +98,7 @@ class TQkURLInfo : public SystemState, public TagEncoding {
 
   // -- Names, paths and navigation
 
-  TString Name();
+  TString Name() const;
   void ForceNameFetch();
   TString DisplayName();
   TString LogicalName();
@@ -138,6 +142,7 @@ class TQkURLInfo : public SystemState, public TagEncoding {
   static QkDateRef GetZeroCreationDate();       // of an item that is still being written
   static QkDateRef GetMagicBusyCreationDate();  // of a folder that is busy
 
+  TRef<QkFileSecurityRef> CopySecurity() const;  // null when missing; the caller may change it
   uint32_t GetOwner() const;
   uint32_t GetUserGroups() const;
   uint16_t GetMode() const;
@@ -150,17 +155,17 @@ class TQkURLInfo : public SystemState, public TagEncoding {
   // -- Predicates
 
   bool UserIsOwner() const;
-  bool IsTrash();
+  bool IsTrash() const;
   bool IsRootItem() const;
   bool IsHardlink() const;
   bool IsDataless() const;
   bool IsClientHandleableFault();
-  bool IsSablewickAuxiliaryFile();
+  bool IsSablewickAuxiliaryFile() const { return false; }  // only their framework makes them
   bool IsDropBox();
   bool ShouldSkip(int64_t maxSize, bool skipUnreadable);
   bool EffectiveUserCanRead(bool* isOwner);
   int64_t SablewickLogicalSize() const;
-  bool LessThan(const Ptr& other);
+  bool LessThan(const Ptr& other) const;
   bool operator==(const TQkURLInfo& other) const;
   static TRef<QkDictionaryRef> CopyDictFromDataFork(QkURLRef url);
 
@@ -295,6 +300,9 @@ class TQkURLInfo : public SystemState, public TagEncoding {
 
   // -- Placeholders that hold a name while its item is being copied
 
+  static constexpr uint32_t kLockFileType = "brok"_4cc;
+  static constexpr uint32_t kLockFileCreator = "HLVX"_4cc;
+
   int32_t CreateLockFile(const Ptr& source, const TString* name, QkFileSecurityRef security,
                          bool withSecurity, Ptr& out, bool checkCloud) const;
   int32_t CreateLockDirectory(const Ptr& source, const TString* name, QkFileSecurityRef security,
@@ -360,7 +368,7 @@ class TQkURLInfo : public SystemState, public TagEncoding {
 
   void TakeFlags(uint32_t flags, bool full);
   void FetchPlaceholder();
-  uint16_t WayfenFlags() const;
+  WayfenInfo CopyWayfenInfo() const;  // zeros when there is none
   TString ComputeDisplayName();
   void ForgetPath();
 
@@ -369,7 +377,7 @@ class TQkURLInfo : public SystemState, public TagEncoding {
   TString fDisplayName;  // empty: the same as the name
   TString fLogicalName;
   TFileDescriptor fFile;
-  mutable std::unique_ptr<char[]> fPathCache;  // guarded by the one lock of all records
+  mutable TRef<ZvString*> fPathCache;  // guarded by the one lock of all records
   PrefetchState fPrefetchState = kNothing;
   uint32_t fFlags = 0;
 };

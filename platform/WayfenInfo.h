@@ -21,6 +21,19 @@ inline uint32_t WayfenType(const WayfenInfo& info) {
   return type;
 }
 
+inline uint32_t WayfenCreator(const WayfenInfo& info) {
+  uint32_t creator;
+  std::memcpy(&creator, &info[4], sizeof creator);
+  return creator;
+}
+
+inline WayfenInfo WayfenInfoWith(uint32_t type, uint32_t creator) {
+  WayfenInfo info = {};
+  std::memcpy(&info[0], &type, sizeof type);
+  std::memcpy(&info[4], &creator, sizeof creator);
+  return info;
+}
+
 inline uint16_t WayfenFlags(const WayfenInfo& info) {
   uint16_t flags;
   std::memcpy(&flags, &info[8], sizeof flags);
