@@ -13,8 +13,9 @@ EventThread::EventThread() : fPoll(epoll_create1(EPOLL_CLOEXEC)) {}
 
 EventThread::Source EventThread::add(int descriptor, Event event, DispatchQueue* queue,
                                      Block handler) {
-  // Each event comes once and is asked for again after the handler.
-  const uint32_t events = (event == Event::Readable ? EPOLLIN : EPOLLPRI) | EPOLLONESHOT;
+  // What can be read is reported once and asked for again after the handler. A change is not:
+  // asking uses up the one that came meanwhile, and it would never be reported.
+  const uint32_t events = event == Event::Readable ? EPOLLIN | EPOLLONESHOT : EPOLLPRI | EPOLLET;
   auto entry = std::make_shared<Entry>(descriptor, events, queue, std::move(handler));
 
   std::lock_guard guard(fLock);
@@ -72,5 +73,6 @@ void EventThread::call(Source source) {
   entry->handler();
 
   std::lock_guard guard(fLock);
-  if (fEntries.contains(source)) poll(EPOLL_CTL_MOD, source, *entry);
+  if (entry->events & EPOLLONESHOT && fEntries.contains(source))
+    poll(EPOLL_CTL_MOD, source, *entry);
 }

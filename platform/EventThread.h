@@ -1,7 +1,7 @@
 // Events of the system: calls a handler on a queue when something happens at a descriptor.
 //
-// One thread polls all descriptors. It polls one again only when its handler has run, so a handler
-// may take its time to read. Any thread may use it.
+// One thread polls all descriptors. It polls a readable one again only when its handler has run,
+// so a handler may take its time to read. Any thread may use it.
 #pragma once
 
 #include <cstdint>
