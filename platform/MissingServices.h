@@ -20,3 +20,19 @@ constexpr bool QkFeatureEnabled(std::string_view, std::string_view) {
 inline TRef<ZvObject*> QjRegistryCopyProperty(std::string_view, std::string_view) {
   return nullptr;
 }
+
+// Whether the operating system keeps even the administrator from changing its own files.
+constexpr bool QkSystemRestrictsFiles() {
+  return false;
+}
+
+// 0: the system did not start from a read-only volume of its own. So no volumes form a group or
+// have a role in one, and no firmlinks join their folders.
+constexpr int32_t QkReadOnlySystemVolumeState() {
+  return 0;
+}
+
+// No volume counts as an optical disc that others on the network may use.
+constexpr bool RzIsOpticalDisk(int16_t) {
+  return false;
+}

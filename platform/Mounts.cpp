@@ -1,196 +1,188 @@
 #include "platform/Mounts.h"
 
 #include <poll.h>
-#include <sys/sysmacros.h>
 
 #include <algorithm>
-#include <array>
+#include <limits>
 #include <map>
 #include <mutex>
-#include <sstream>
 #include <tuple>
 
+#include "platform/EventThread.h"
 #include "platform/FileStatus.h"
 #include "platform/Files.h"
+#include "platform/MachineText.h"
+#include "platform/MountSerials.h"
 
 namespace {
 
-constexpr char kMountList[] = "/proc/self/mountinfo";
-
-bool IsOneOf(std::string_view text, std::initializer_list<std::string_view> set) {
-  return std::ranges::find(set, text) != set.end();
+// Each open list tells once that it has changed.
+OpenFile OpenList() {
+  OpenFile list;
+  Files::Open("/proc/self/mountinfo", {.links = Files::Links::Follow}, list);
+  return list;
 }
 
-bool IsInside(std::string_view path, std::string_view folder) {
-  return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
+Mount MountAtRoot() {
+  FileStatus status;
+  Files::Status("/", status);
+  Mount mount;
+  mount.id = status.mount;
+  mount.device = status.device;
+  mount.root = mount.path = "/";
+  return mount;
 }
 
-bool IsForUsers(const Mount& mount) {
-  const std::string_view path = mount.path;
-  if (IsInside(path, "/run/media")) return true;
-  const auto holds = [&](std::string_view folder) { return IsInside(path, folder); };
-  constexpr std::array<std::string_view, 4> kSystemFolders = {"/dev", "/proc", "/sys", "/run"};
-  if (std::ranges::any_of(kSystemFolders, holds)) return false;
-  // A disk, a server or a program that plays one. ZFS names a pool in place of a device.
-  return major(mount.device) != 0 || mount.source.starts_with("/dev/") ||
-         mount.type.starts_with("fuse.") ||
-         IsOneOf(mount.type, {"fuse", "fuseblk", "tmpfs", "nfs", "nfs4", "cifs", "smb3", "smbfs",
-                              "9p", "afs", "ceph", "virtiofs", "zfs", "bcachefs"});
-}
-
-// The list has spaces and line ends of names as octal numbers.
-std::string Unescaped(std::string_view text) {
-  std::string plain;
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] == '\\' && i + 3 < text.size()) {
-      plain.push_back(static_cast<char>((text[i + 1] - '0') * 64 + (text[i + 2] - '0') * 8 +
-                                        (text[i + 3] - '0')));
-      i += 3;
-    } else {
-      plain.push_back(text[i]);
+// Gives each volume a number and remembers it for as long as the volume stays.
+class VolumeNumbers {
+ public:
+  void assign(std::vector<Mount>& mounts, uint64_t root) {
+    std::map<Identity, int16_t> numbers;
+    for (Mount& mount : mounts) {
+      if (!mount.isVolume) continue;
+      const Identity identity = {mount.serial, mount.id, mount.device, mount.root, mount.source};
+      const auto known = fNumbers.find(identity);
+      mount.volume = known != fNumbers.end() ? known->second : next(mount.device);
+      numbers.emplace(identity, mount.volume);
+    }
+    fNumbers = std::move(numbers);
+    for (Mount& mount : mounts) {
+      if (!mount.isVolume) mount.volume = VolumeAround(mounts, mount, root);
     }
   }
-  return plain;
-}
+
+  const std::vector<uint64_t>& devices() const { return fDevices; }
+
+ private:
+  // Without a serial number, the machine may reuse any single part for the next volume.
+  using Identity = std::tuple<uint64_t, uint64_t, uint64_t, std::string, std::string>;
+
+  // Upwards, so that what still names a volume that has just gone does not find another.
+  int16_t next(uint64_t device) {
+    const auto isTaken = [&](const auto& entry) { return entry.second == fLast; };
+    do {
+      fLast = static_cast<int16_t>(fLast % std::numeric_limits<int16_t>::max() + 1);
+    } while (std::ranges::any_of(fNumbers, isTaken));
+    const auto index = static_cast<size_t>(fLast);
+    fDevices.resize(std::max(fDevices.size(), index + 1));
+    fDevices[index] = device;
+    return fLast;
+  }
+
+  static int16_t VolumeAround(const std::vector<Mount>& mounts, const Mount& mount, uint64_t root) {
+    const Mount* around = &mount;
+    // Not more steps than there are mounts: the list is the machine's, not ours.
+    for (size_t i = 0; around && i < mounts.size(); ++i) {
+      if (around->isVolume) return around->volume;
+      around = FindMount(mounts, around->parent);
+    }
+    return FindMount(mounts, root)->volume;
+  }
+
+  std::map<Identity, int16_t> fNumbers;  // of the mounted volumes
+  std::vector<uint64_t> fDevices;        // of all volumes so far, by number
+  int16_t fLast = 0;
+};
 
 }  // namespace
 
-// Reads the list again when it has changed, and remembers the numbers of the volumes.
+// Reads the list again when it has changed, and tells those who follow it.
 class MountReader {
  public:
-  std::shared_ptr<const MountTable> Current() {
+  using Handler = std::function<void(const MountTable::Ptr&)>;
+
+  static MountReader& shared() {
+    static auto& reader = *new MountReader;  // never destroyed: threads read while the process ends
+    return reader;
+  }
+
+  MountTable::Ptr current() {
     std::lock_guard guard(fLock);
-    if (!fTable || HasChanged()) fTable = Read();
+    update();
     return fTable;
   }
 
- private:
-  // What tells a mounted volume from the next one, of which the machine may reuse any single part.
-  using Identity = std::tuple<uint64_t, uint64_t, std::string, std::string>;
-  static Identity IdentityOf(const Mount& mount) {
-    return {mount.id, mount.device, mount.root, mount.source};
+  MountTable::Follower follow(DispatchQueue* queue, Handler handler) {
+    std::lock_guard guard(fLock);
+    watch();
+    update();
+    fFollowers[++fLastFollower] = {queue, std::make_shared<Handler>(std::move(handler))};
+    tell(fFollowers[fLastFollower]);
+    return fLastFollower;
   }
 
-  // Tells each change once.
-  bool HasChanged() {
+  void stopFollowing(MountTable::Follower follower) {
+    std::unique_lock guard(fLock);
+    const auto gone = fFollowers.extract(follower);
+    guard.unlock();  // before what the handler captured goes
+  }
+
+ private:
+  struct Follower {
+    TRef<DispatchQueue*> queue;
+    std::shared_ptr<Handler> handler;
+  };
+
+  // For the life of the process, from the first follower on.
+  void watch() {
+    if (fWatchedList) return;
+    fWatchedList = OpenList();
+    EventThread::shared().add(fWatchedList.descriptor(), EventThread::Event::Changed,
+                              DispatchQueue::make("Mounts").get(), [this] { current(); });
+  }
+
+  void tell(const Follower& follower) const {
+    follower.queue->async([handler = follower.handler, table = fTable] { (*handler)(table); });
+  }
+
+  bool hasChanged() {
     pollfd list = {fList.descriptor(), POLLPRI, 0};
     return poll(&list, 1, 0) != 0;
   }
 
-  std::string ReadList() {
-    if (!fList && Files::Open(kMountList, {.links = Files::Links::Follow}, fList) != kNoError)
-      return {};
-    std::string text(16 * 1024, 0);
-    while (true) {
-      size_t count = 0;
-      const std::span bytes(reinterpret_cast<uint8_t*>(text.data()), text.size());
-      Files::Read(fList.descriptor(), 0, bytes, count);
-      if (count < text.size()) {
-        text.resize(count);
-        return text;
-      }
-      text.resize(text.size() * 4);
+  void update() {
+    if (!fList) fList = OpenList();
+    if (!hasChanged() && fIsComplete) return;
+
+    // A list that changed while it was read may be half old and half new. In a storm of mounts the
+    // last try has to do until the next call.
+    constexpr int kTries = 16;
+    const auto table = std::make_shared<MountTable>();
+    const Mount root = MountAtRoot();
+    bool isSettled = false;
+    for (int i = 0; i < kTries && !isSettled; ++i) {
+      table->fMounts = ParseMountList(Files::ReadMachineText(fList.descriptor()), root);
+      AddSerialNumbers(table->fMounts, fTable ? fTable->fMounts : std::vector<Mount>());
+      isSettled = !hasChanged();
     }
+    fIsComplete = isSettled;
+    table->fRoot = root.id;
+    fNumbers.assign(table->fMounts, root.id);
+    table->fDevices = fNumbers.devices();
+    fTable = table;
+    for (const auto& [number, follower] : fFollowers) tell(follower);
   }
 
-  std::shared_ptr<const MountTable> Read() {
-    auto table = std::make_shared<MountTable>();
-    std::istringstream lines(ReadList());
-    for (std::string line; std::getline(lines, line);) table->fMounts.push_back(Parse(line));
-    AddRootIfMissing(table->fMounts);
-    std::ranges::sort(table->fMounts, {}, &Mount::id);
-    NumberVolumes(*table);
-    return table;
-  }
-
-  static Mount Parse(const std::string& line) {
-    std::istringstream words(line);
-    Mount mount;
-    unsigned majorNumber = 0;
-    unsigned minorNumber = 0;
-    char colon = 0;
-    std::string root;
-    std::string path;
-    std::string options;
-    words >> mount.id >> mount.parent >> majorNumber >> colon >> minorNumber;
-    words >> root >> path >> options;
-    for (std::string word; words >> word && word != "-";) {
-    }
-    std::string source;
-    std::string volumeOptions;
-    words >> mount.type >> source >> volumeOptions;
-
-    mount.device = makedev(majorNumber, minorNumber);
-    mount.root = Unescaped(root);
-    mount.path = Unescaped(path);
-    mount.source = Unescaped(source);
-    mount.options = "," + options + "," + volumeOptions + ",";
-    return mount;
-  }
-
-  // The processes of a changed root may not see what is mounted there.
-  static void AddRootIfMissing(std::vector<Mount>& mounts) {
-    if (std::ranges::find(mounts, "/", &Mount::path) != mounts.end()) return;
-    FileStatus root;
-    Files::Status("/", root);
-    Mount mount;
-    mount.id = root.mount;
-    mount.device = root.device;
-    mount.root = mount.path = "/";
-    mounts.push_back(mount);
-  }
-
-  void NumberVolumes(MountTable& table) {
-    std::map<Identity, int16_t> numbers;
-    for (Mount& mount : table.fMounts) {
-      mount.isVolume = mount.path == "/" || IsForUsers(mount);
-      if (!mount.isVolume) continue;
-      const Identity identity = IdentityOf(mount);
-      const auto known = fNumbers.find(identity);
-      if (known == fNumbers.end()) fDevices.push_back(mount.device);
-      mount.volume = known != fNumbers.end() ? known->second : LastNumber();
-      numbers.emplace(identity, mount.volume);
-    }
-    fNumbers = std::move(numbers);
-    table.fDevices = fDevices;
-    for (Mount& mount : table.fMounts) {
-      if (!mount.isVolume) mount.volume = VolumeAround(table, mount);
-    }
-  }
-
-  int16_t LastNumber() const { return static_cast<int16_t>(fDevices.size() - 1); }
-
-  static int16_t VolumeAround(const MountTable& table, const Mount& mount) {
-    const Mount* around = &mount;
-    // Not more steps than there are mounts: the list is the machine's, not ours.
-    for (size_t i = 0; i < table.fMounts.size() && !around->isVolume; ++i) {
-      const Mount* const parent = table.find(around->parent);
-      if (!parent) break;
-      around = parent;
-    }
-    return around->isVolume ? around->volume : table.root().volume;
-  }
-
-  std::mutex fLock;
-  OpenFile fList;                            // guarded by fLock
-  std::shared_ptr<const MountTable> fTable;  // guarded by fLock
-  std::map<Identity, int16_t> fNumbers;      // of the mounted volumes; guarded by fLock
-  std::vector<uint64_t> fDevices = {0};      // of all volumes so far, by number; guarded by fLock
+  std::mutex fLock;  // guards all that follows
+  OpenFile fList;
+  OpenFile fWatchedList;
+  MountTable::Ptr fTable;
+  bool fIsComplete = false;
+  VolumeNumbers fNumbers;
+  std::map<MountTable::Follower, Follower> fFollowers;
+  MountTable::Follower fLastFollower = 0;
 };
 
-std::shared_ptr<const MountTable> MountTable::current() {
-  // Never destroyed: other threads may read while the process ends.
-  static auto& reader = *new MountReader;
-  return reader.Current();
+MountTable::Ptr MountTable::current() {
+  return MountReader::shared().current();
 }
 
-const Mount& MountTable::root() const {
-  return *std::ranges::find(fMounts, "/", &Mount::path);
+MountTable::Follower MountTable::follow(DispatchQueue* queue, MountReader::Handler handler) {
+  return MountReader::shared().follow(queue, std::move(handler));
 }
 
-const Mount* MountTable::find(uint64_t id) const {
-  const auto found = std::ranges::lower_bound(fMounts, id, {}, &Mount::id);
-  return found != fMounts.end() && found->id == id ? &*found : nullptr;
+void MountTable::stopFollowing(Follower follower) {
+  MountReader::shared().stopFollowing(follower);
 }
 
 const Mount* MountTable::mountOf(const FileStatus& item) const {
@@ -208,16 +200,4 @@ const Mount* MountTable::volume(int16_t number) const {
 uint64_t MountTable::deviceOf(int16_t volume) const {
   const auto index = static_cast<size_t>(volume);
   return index < fDevices.size() ? fDevices[index] : 0;
-}
-
-bool Mount::isLocal() const {
-  constexpr std::string_view kServers[] = {"nfs",        "cifs",        "smb",       "afs",
-                                           "ceph",       "fuse.sshfs",  "fuse.ceph", "fuse.rclone",
-                                           "fuse.davfs", "fuse.gluster"};
-  const auto isIt = [&](std::string_view server) { return type.starts_with(server); };
-  return std::ranges::none_of(kServers, isIt);
-}
-
-bool Mount::hasOption(std::string_view option) const {
-  return options.find("," + std::string(option) + ",") != std::string::npos;
 }

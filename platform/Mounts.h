@@ -1,41 +1,29 @@
 // The volumes that are mounted, and which one an item lies on.
 //
-// Not every mount is a volume: what the system mounts for itself (/proc, a single file, the parts
-// of a container) is an ordinary folder or file of the volume around it. A table never changes;
-// any thread may keep one. current() is always up to date, and costs 0.3 microseconds while nothing
-// was mounted or unmounted.
+// A table never changes; any thread may keep one. current() is always up to date, waits for no disk
+// or server, and costs 0.3 microseconds while nothing was mounted or unmounted.
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
-#include <string>
-#include <string_view>
 #include <vector>
 
+#include "platform/MountList.h"
+
+class DispatchQueue;
 struct FileStatus;
-
-struct Mount {
-  uint64_t id = 0;  // what FileStatus::mount tells; the machine uses it again after an unmount
-  uint64_t parent = 0;
-  uint64_t device = 0;
-  std::string root;  // the folder of the file system that is mounted; mostly "/"
-  std::string path;
-  std::string type;
-  std::string source;
-  std::string options;  // of the mount and of the file system, each with a comma on both sides
-
-  // The volume's number, or that of the volume around this mount. It is never 0 and goes to no
-  // other volume later.
-  int16_t volume = 0;
-  bool isVolume = false;
-
-  bool hasOption(std::string_view option) const;  // "ro"
-  bool isLocal() const;                           // not on a server
-};
 
 class MountTable {
  public:
-  static std::shared_ptr<const MountTable> current();
+  using Ptr = std::shared_ptr<const MountTable>;
+  static Ptr current();
+
+  // Hands the current table to a serial queue, and then each later one in order, also those that
+  // other threads have caused to be read. Tables that are on their way still arrive after the end.
+  using Follower = uint64_t;
+  static Follower follow(DispatchQueue* queue, std::function<void(const Ptr&)> handler);
+  static void stopFollowing(Follower follower);
 
   // The mount that an item lies on; a single mounted file lies on the one around it. Null when it
   // was mounted after the table was read.
@@ -44,13 +32,14 @@ class MountTable {
   const Mount* volume(int16_t number) const;
   // Also of a volume that is gone.
   uint64_t deviceOf(int16_t volume) const;
-  const Mount& root() const;
-  const Mount* find(uint64_t id) const;  // null when there is none now
+  const Mount& root() const { return *find(fRoot); }
+  const Mount* find(uint64_t id) const { return FindMount(fMounts, id); }
   const std::vector<Mount>& mounts() const { return fMounts; }
 
  private:
   friend class MountReader;
 
-  std::vector<Mount> fMounts;      // by identifier; there is always one at "/"
+  std::vector<Mount> fMounts;      // by identifier
   std::vector<uint64_t> fDevices;  // by the number of the volume
+  uint64_t fRoot = 0;
 };

@@ -78,6 +78,6 @@ TRef<QkErrorRef> _QkURLGetVolumePropertyFlags(QkURLRef url, uint64_t mask, uint6
   const std::shared_ptr<const MountTable> mounts = MountTable::current();
   const Mount* const volume = mounts->volume(facts.volume);
   if (!volume) return ErrorAbout(url, kENODEV);
-  flags = VolumeFlagsOf(*volume) & mask;
+  flags = VolumeFlagsOf(*volume, mask);
   return nullptr;
 }

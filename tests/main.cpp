@@ -7,6 +7,8 @@
 #include <gmock/gmock.h>
 #include <grp.h>
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/prctl.h>
 #include <unistd.h>
 
@@ -26,11 +28,17 @@ bool DropRoot() {
   return prctl(PR_SET_DUMPABLE, 1) == 0;
 }
 
+// What a test mounts is seen by no other test, and goes with the process however that ends.
+void KeepMountsPrivate() {
+  if (unshare(CLONE_NEWNS) == 0) mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr);
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
   testing::InitGoogleMock(&argc, argv);
   const bool wantsRoot = testing::GTEST_FLAG(filter).find("AsRoot.") != std::string::npos;
+  if (wantsRoot) KeepMountsPrivate();
   if (geteuid() == 0 && !wantsRoot && !DropRoot()) {
     std::perror("the tests cannot leave the root user");
     return EXIT_FAILURE;
