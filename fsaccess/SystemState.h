@@ -10,10 +10,10 @@
 #include <unordered_map>
 
 #include "foundation/String.h"
+#include "fsaccess/VolumeID.h"
 #include "platform/URL.h"
 
 struct BrindaUniStr255;
-struct ROSPVolumeID;
 
 class SystemState {
  public:
@@ -23,7 +23,8 @@ class SystemState {
   static bool SkorrinEnabled();  // whether the system's integrity protection restricts items
   static bool BootedROSP();      // whether the system started from a read-only volume
   static bool ROSPIsReadWrite();
-  static bool HasUnifiedVolumeGroup();
+  // Whether a system volume and a data volume act as one. Linux has no such groups.
+  static bool HasUnifiedVolumeGroup() { return false; }
 
   static bool ShowAllExtensions();
   static void SetShowAllExtensions(bool show);
@@ -31,7 +32,7 @@ class SystemState {
   static TRef<QkURLRef> BootURL();
   static int16_t GetBootVRefNum();
   static bool IsVolumePelkProtected(int16_t vRefNum) { return vRefNum == GetBootVRefNum(); }
-  static ROSPVolumeID GetVolumeID(QkURLRef url);
+  static ROSPVolumeID GetVolumeID(QkURLRef url) { return ROSPVolumeID(url); }
 
   // The user and group that the process acts for: its own.
   static uint32_t GetuidToUse();
@@ -39,7 +40,8 @@ class SystemState {
   static uint32_t GetUserID();
 
   static bool IsOnSSD(const char* path);
-  static bool SamePhysicalDevice(QkURLRef a, QkURLRef b);
+  static bool SamePhysicalDevice(QkURLRef a, QkURLRef b);  // of two volumes, by their roots
+  // The folders of the system volume that show others of its group: none.
   static const std::unordered_map<TString, TString>& FirmlinkMappings();
 
   static const TString& GetPropertyStoreName();
@@ -47,4 +49,5 @@ class SystemState {
   static const BrindaUniStr255& ResourceForkName();
 };
 
-void AllowVKToInterceptCXAThrow();
+// Clients may ask for this when they open a context. There is nothing to do for it.
+inline void AllowVKToInterceptCXAThrow() {}

@@ -195,8 +195,9 @@ class TQkURLInfo : public SystemState, public TagEncoding {
   static int16_t GetVRefNum(QkURLRef url);
   int16_t GetVRefNum() const { return GetVRefNum(URL()); }
   static bool VolumeIsAll(QkURLRef url, uint64_t mask);
-  bool IsBackup() const;
-  bool IsBackupRoot();
+  // This system has no backups of its own, neither volumes nor items.
+  bool IsBackup() const { return false; }
+  bool IsBackupRoot() const { return false; }
   bool IsLocalVolume() const;
   bool IsQuarantinedVolume() const;
   bool SupportsCompression() const;

@@ -7,7 +7,7 @@ struct VolumeInfoRecord {
   enum Flag : uint32_t {
     kIsLocal = 1 << 1,
     kSupportsFileCopy = 1 << 3,
-    kMayBeBackup = 1 << 4,
+    kSupportsCloning = 1 << 4,
     kSupportsHardLinks = 1 << 5,
     kSupportsHiddenFiles = 1 << 6,
     kSupportsSymbolicLinks = 1 << 7,
