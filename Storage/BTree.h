@@ -34,11 +34,13 @@ class BTree final : public IAOrderedStorableSet {
   uint32_t TotalSize() const override;
   std::unique_ptr<IAOrderedStorableIterator> MakeIterator() override;
   std::unique_ptr<IAOrderedStorableIterator> MakeIterator(IAOrderedStorableRef from) override;
+  TreeShape Scan(IAStoredRecordVisitor& visitor) override;
   float PositionEstimate(const IAOrderedStorable& key) const override;
   void ReportStats() const override;
 
  private:
   friend class BTreeIterator;
+  class Scanner;
   using Node = Page::Node;
 
   void SetStorage(IAStorage& storage, uint32_t headerId, StoreStream stream);

@@ -1,7 +1,5 @@
 #include "Storage/BTreeIterator.h"
 
-#include <algorithm>
-
 #include "Storage/IAException.h"
 #include "foundation/FourCharCode.h"
 
@@ -31,7 +29,7 @@ IAOrderedStorableRef BTreeIterator::Next() {
 void BTreeIterator::Restart() {
   fStamp = fTree.fStamp;
   fFrames.clear();
-  fClaimed.clear();
+  fClaimed = {};
   if (!fLast) {
     PushFirst(fTree.fRoot->Id());
     PopFinished();
@@ -69,27 +67,9 @@ void BTreeIterator::PushFirst(uint32_t id) {
 }
 
 Page& BTreeIterator::Visit(uint32_t id) {
-  ClaimSpace(id);
+  fClaimed.Claim(*fTree.fStorage, id);
   const uint32_t level = static_cast<uint32_t>(fFrames.size());
   return level == 0 ? *fTree.fRoot : fTree.GetPage(id, level, PageLock::Held);
-}
-
-// Pages that share their space would give records more than once, and a file of 120 KB could
-// promise 10^63 of them, or have no end.
-void BTreeIterator::ClaimSpace(uint32_t id) {
-  constexpr uint32_t kUnit = 32;
-  IAStorage& storage = *fTree.fStorage;
-  const uint64_t size = storage.GetBlockSize(id);
-  if (size < kUnit) return;  // a new page, not written yet
-  const uint64_t imageEnd = storage.Stream().GetEOF() / kUnit + 1;
-  if (fClaimed.size() < imageEnd) fClaimed.resize(imageEnd);
-
-  const uint64_t start = storage.GetReadAddress(id) / kUnit;
-  const uint64_t end = std::min(start + size / kUnit, imageEnd);
-  for (uint64_t unit = start; unit < end; ++unit) {
-    IAAssert(!fClaimed[unit], "pages share their space", "QLLT"_4cc);
-    fClaimed[unit] = true;
-  }
 }
 
 void BTreeIterator::PopFinished() {

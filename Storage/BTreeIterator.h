@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Storage/BTree.h"
+#include "Storage/ClaimedSpace.h"
 
 class BTreeIterator final : public IAOrderedStorableIterator {
  public:
@@ -24,7 +25,6 @@ class BTreeIterator final : public IAOrderedStorableIterator {
   void Advance();
   void PushFirst(uint32_t id);
   Page& Visit(uint32_t id);
-  void ClaimSpace(uint32_t id);
   void PopFinished();
 
   BTree& fTree;
@@ -32,6 +32,5 @@ class BTreeIterator final : public IAOrderedStorableIterator {
   std::vector<Frame> fFrames;
   uint32_t fStamp = 0;
   enum class State { New, Running, Finished } fState = State::New;
-  // The space of the pages met so far, in units of the smallest block.
-  std::vector<bool> fClaimed;
+  ClaimedSpace fClaimed;
 };

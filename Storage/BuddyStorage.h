@@ -44,6 +44,7 @@ class BuddyStorage final : public IAStorage {
   uint32_t TotalSpace() override;
   uint32_t FreeSpace() override;
   void Compact() override;
+  void ClearFreeSpace() override;
   void PrintFreeList() override;
 
   uint32_t GetReadAddress(uint32_t id) override;

@@ -39,6 +39,18 @@ uint32_t BuddyStorage::FreeSpaceIn(const AddressLists& lists) {
   return space;
 }
 
+void BuddyStorage::ClearFreeSpace() {
+  AssertWritable();
+  const uint32_t end = TotalSpace();
+  for (unsigned power = 0; power < fFree.Lists().size(); ++power) {
+    for (auto* node = fFree.Lists()[power].First(); node && node->entry < end;
+         node = node->Next()) {
+      const std::vector<uint8_t> zeros(std::min(uint32_t{1} << power, end - node->entry));
+      Stream().Write(node->entry, zeros.data(), static_cast<uint32_t>(zeros.size()));
+    }
+  }
+}
+
 void BuddyStorage::Compact() {
   AssertOpen();
   AssertWritable();

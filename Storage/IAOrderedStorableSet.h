@@ -18,6 +18,9 @@ class IAOrderedStorableIterator {
 // Whether a set reads and writes through the storage's own stream or through a copy of it.
 enum class StoreStream { Shared, Cloned };
 
+// Whether pages and counts are as Put and Remove leave them. Any other tree may only be read.
+enum class TreeShape { Regular, Irregular };
+
 class IAOrderedStorableSet {
  public:
   virtual ~IAOrderedStorableSet() = default;
@@ -41,6 +44,9 @@ class IAOrderedStorableSet {
   virtual std::unique_ptr<IAOrderedStorableIterator> MakeIterator() = 0;
   // From the first record that is not less than this one.
   virtual std::unique_ptr<IAOrderedStorableIterator> MakeIterator(IAOrderedStorableRef from) = 0;
+  // Shows all records in their stored form, as the storage has them: four times as fast as an
+  // iterator. Before it throws for a damaged page it has shown the records before that page.
+  virtual TreeShape Scan(IAStoredRecordVisitor& visitor) = 0;
 
   // Roughly where among the records the key stands, from 0 to 1.
   virtual float PositionEstimate(const IAOrderedStorable& key) const = 0;

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 
 #include "Storage/IAStorage.h"
 
@@ -32,4 +33,13 @@ class IAOrderedStorableReader {
  public:
   virtual ~IAOrderedStorableReader() = default;
   virtual IAOrderedStorableRef Restore(IAInputBlock& block) = 0;
+};
+
+// Takes records in their stored form.
+class IAStoredRecordVisitor {
+ public:
+  virtual ~IAStoredRecordVisitor() = default;
+  // Of the record that the bytes begin with. Throws when they hold no whole one.
+  virtual size_t LengthOfFirst(std::span<const uint8_t> bytes) const = 0;
+  virtual void Take(std::span<const uint8_t> record) = 0;
 };

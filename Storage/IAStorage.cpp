@@ -20,6 +20,10 @@ IAInputBlock::IAInputBlock(IAStorage& storage, uint32_t id, IAStoreStream* strea
   fStream.SetPosition(storage.GetReadAddress(id), storage.GetBlockSize(id));
 }
 
+IAInputBlock::IAInputBlock(IAStoreStream& stream) : fStream(stream) {
+  fStream.SetPosition(0, stream.GetEOF());
+}
+
 IAOutputBlock::IAOutputBlock(IAStorage& storage, uint32_t id, uint32_t size, IAStoreStream* stream)
     : fStream(stream ? *stream : storage.Stream()) {
   const uint32_t address = storage.GetWriteAddress(id, size);  // this decides on the block's size

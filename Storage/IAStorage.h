@@ -40,6 +40,8 @@ class IAStorage {
   virtual uint32_t FreeSpace() = 0;  // of the image as long as it is
   // Moves the last blocks into free space before them.
   virtual void Compact() = 0;
+  // Puts zeros in the place of what released blocks held.
+  virtual void ClearFreeSpace() = 0;
   virtual void PrintFreeList() {}
 
   virtual uint32_t GetReadAddress(uint32_t id) = 0;
@@ -63,6 +65,7 @@ std::unique_ptr<IAStorage> IAMakeStorage(std::unique_ptr<IAStoreStream> stream);
 class IAInputBlock {
  public:
   IAInputBlock(IAStorage& storage, uint32_t id, IAStoreStream* stream = nullptr);
+  explicit IAInputBlock(IAStoreStream& stream);  // all of it as one block
   IAStoreStream* operator->() const { return &fStream; }
 
  private:

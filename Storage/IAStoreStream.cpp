@@ -17,6 +17,7 @@ void IAStoreStream::SetPosition(uint32_t address, uint32_t length) {
 void IAStoreStream::MaybeFlushBuffer() {
   if (!fDirty) return;
   IAAssert(fWindowStart + fWindowSize <= fBlockEnd, "not past the blockend", "QSPB"_4cc);
+  std::fill(fCursor, fWindowEnd, 0);  // the buffer may hold records that are removed by now
   const uint32_t address = static_cast<uint32_t>(fWindowStart);
   IAAssert(Write(address, fBuffer.data(), fWindowSize) == fWindowSize, "short write", "QSFu"_4cc);
   fDirty = false;

@@ -2,7 +2,7 @@
 //
 // A stream looks at the image through a window over one block at a time. What was written reaches
 // the image when the window moves on, and always as a whole window: bytes of it that nobody wrote
-// hold whatever was there before.
+// are zero.
 //
 // A stream belongs to one storage and to one thread at a time.
 #pragma once

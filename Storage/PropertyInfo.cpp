@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr uint32_t kLongestName = 255;  // in UTF-16 units; longer ones are cut
+constexpr unsigned kNameOrder = kQkCompareCaseInsensitive | kQkCompareForcedOrdering;
 
 // The type under which a value of that type is stored; "null" when there is none.
 uint32_t StoredType(PropertyDataType type) {
@@ -35,7 +35,7 @@ uint32_t StoredType(PropertyDataType type) {
 }
 
 uint32_t NameLength(const TString& name) {
-  return static_cast<uint32_t>(std::min<int64_t>(name.Length(), kLongestName));
+  return static_cast<uint32_t>(std::min<int64_t>(name.Length(), TPropertyInfo::kLongestName));
 }
 
 // What a value without readable bytes gives: none.
@@ -106,8 +106,11 @@ uint32_t CheckedLength(IAInputBlock& block, uint32_t length, uint32_t unit) {
 
 int TPropertyInfo::CompareVKStoreKeys(const TString& a, const TString& b) {
   if (a.Held() == b.Held()) return 0;
-  return _QkStringCompareForBrinda(a.Held(), b.Held(),
-                                   kQkCompareCaseInsensitive | kQkCompareForcedOrdering);
+  return _QkStringCompareForBrinda(a.Held(), b.Held(), kNameOrder);
+}
+
+int TPropertyInfo::CompareVKStoreKeys(std::u16string_view a, std::u16string_view b) {
+  return _QkStringCompareForBrinda(a, b, kNameOrder);
 }
 
 int TPropertyInfo::Compare(const TPropertyInfo& other) const {
@@ -121,27 +124,32 @@ bool TPropertyInfo::IsStorable() const {
   return StoredType(fValue.DataType()) != "null"_4cc && StoreSize() <= BTree::kLargestRecord;
 }
 
-uint32_t TPropertyInfo::StoreSize() const {
-  const uint32_t size = 12 + 2 * NameLength(fName);
-  switch (StoredType(fValue.DataType())) {
+uint32_t TPropertyInfo::FixedLengthOf(uint32_t storedType) {
+  switch (storedType) {
     case "bool"_4cc:
     case "tiny"_4cc:
-      return size + 1;
+      return 1;
     case "shor"_4cc:
     case "long"_4cc:
     case "type"_4cc:
     case "tpnt"_4cc:
-      return size + 4;
+    case "ustr"_4cc:
+    case "blob"_4cc:
+      return 4;
     case "comp"_4cc:
     case "dutc"_4cc:
-      return size + 8;
-    case "ustr"_4cc:
-      return size + 4 + 2 * static_cast<uint32_t>(fValue.As<TString>().value.Length());
-    case "blob"_4cc:
-      return size + 4 + BlobLength(fValue);
+      return 8;
     default:
-      return size;
+      return 0;
   }
+}
+
+uint32_t TPropertyInfo::StoreSize() const {
+  const uint32_t type = StoredType(fValue.DataType());
+  uint64_t size = 12 + 2 * NameLength(fName) + FixedLengthOf(type);
+  if (type == "ustr"_4cc) size += 2 * static_cast<uint64_t>(fValue.As<TString>().value.Length());
+  if (type == "blob"_4cc) size += BlobLength(fValue);
+  return static_cast<uint32_t>(std::min<uint64_t>(size, UINT32_MAX));
 }
 
 void TPropertyInfo::Store(IAOutputBlock& block) const {
@@ -214,7 +222,7 @@ IAOrderedStorableRef TPropertyInfoReader::Restore(IAInputBlock& block) {
 
 TString TPropertyInfoReader::ReadName(IAInputBlock& block) {
   const uint32_t length = block->ReadUInt32();
-  if (length > kLongestName) {
+  if (length > TPropertyInfo::kLongestName) {
     throw IAException("name too long", "", TPropertyInfo::kBadRecord);
   }
   fUnits.resize(length);

@@ -14,6 +14,8 @@ class TPropertyInfo final : public IAOrderedStorable {
  public:
   // The code of the exception that a record of no valid form ends in.
   static constexpr int32_t kBadRecord = -8058;
+  static constexpr uint32_t kLongestName =
+      255;  // in the file, in UTF-16 units; longer ones are cut
 
   TPropertyInfo() = default;
   // Without a value: a key to look records up by.
@@ -51,6 +53,10 @@ class TPropertyInfo final : public IAOrderedStorable {
 
   // The order of names: -1, 0 or 1, and 0 only for names that are the same.
   static int CompareVKStoreKeys(const TString& a, const TString& b);
+  static int CompareVKStoreKeys(std::u16string_view a, std::u16string_view b);
+
+  // What a value of a stored type takes beside its text or bytes; 0 for a type that files have not.
+  static uint32_t FixedLengthOf(uint32_t storedType);
 
  private:
   int Compare(const TPropertyInfo& other) const;
@@ -59,6 +65,7 @@ class TPropertyInfo final : public IAOrderedStorable {
   TString fName;
   Property fProperty{};
 };
+using TPropertyInfoRef = std::shared_ptr<const TPropertyInfo>;
 
 class TPropertyInfoReader final : public IAOrderedStorableReader {
  public:

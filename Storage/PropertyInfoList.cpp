@@ -1,16 +1,8 @@
 #include "Storage/PropertyInfoList.h"
 
-#include <vector>
-
-TPropertyRecords TPropertySnapshot::EditsOn(TPropertyRecords others) const {
-  for (const TPropertyInfoRef& edit : edits) {
-    if (TPropertyInfoRef record = records.Find(*edit)) {
-      others.Put(std::move(record));
-    } else {
-      others.Remove(*edit);
-    }
-  }
-  return others;
+bool TPropertyInfoList::IsEmpty() const {
+  const std::lock_guard lock(fLock);
+  return fRecords.IsEmpty();
 }
 
 TPropertyRecords TPropertyInfoList::Records() const {
@@ -21,6 +13,18 @@ TPropertyRecords TPropertyInfoList::Records() const {
 TPropertyInfoRef TPropertyInfoList::Find(const TPropertyInfo& key) const {
   const std::lock_guard lock(fLock);
   return fRecords.Find(key);
+}
+
+std::vector<TPropertyInfoRef> TPropertyInfoList::RecordsOf(const TString& name) const {
+  const std::lock_guard lock(fLock);
+  return RecordsOfLocked(name);
+}
+
+std::vector<TPropertyInfoRef> TPropertyInfoList::RecordsOfLocked(const TString& name) const {
+  std::vector<TPropertyInfoRef> found;
+  auto record = fRecords.LowerBound({name, Property{}});
+  for (; record != fRecords.end() && record->Name() == name; ++record) found.push_back(*record);
+  return found;
 }
 
 bool TPropertyInfoList::Set(TPropertyInfo record) {
@@ -44,6 +48,17 @@ bool TPropertyInfoList::Remove(const TPropertyInfo& key) {
   return true;
 }
 
+bool TPropertyInfoList::RemoveRecordsOf(const TString& name) {
+  std::vector<TPropertyInfoRef> old;
+  const std::lock_guard lock(fLock);
+  old = RecordsOfLocked(name);
+  for (const TPropertyInfoRef& record : old) {
+    fRecords.Remove(*record);
+    fEdits.insert(record);
+  }
+  return !old.empty();
+}
+
 void TPropertyInfoList::EnumerateProperties(const EnumerateBlock& block) const {
   std::vector<uint8_t> buffer(256);
   Blob bytes{static_cast<uint32_t>(buffer.size()), 0, buffer.data()};
@@ -60,11 +75,6 @@ void TPropertyInfoList::EnumerateProperties(const EnumerateBlock& block) const {
                bytes.buffer))
       return;
   }
-}
-
-bool TPropertyInfoList::HasEdits() const {
-  const std::lock_guard lock(fLock);
-  return !fEdits.empty();
 }
 
 StoreFileVersion TPropertyInfoList::Seen() const {
@@ -88,5 +98,10 @@ void TPropertyInfoList::Agree(TPropertyRecords records, const StoreFileVersion& 
   before = {std::move(fRecords), std::move(fEdits), fSeen};
   fRecords = before.EditsOn(std::move(records));
   fEdits = std::move(before.edits);
+  fSeen = version;
+}
+
+void TPropertyInfoList::Agree(const StoreFileVersion& version) {
+  const std::lock_guard lock(fLock);
   fSeen = version;
 }

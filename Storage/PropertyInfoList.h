@@ -9,37 +9,22 @@
 
 #include <functional>
 #include <mutex>
-#include <set>
+#include <vector>
 
-#include "Storage/PropertyRecords.h"
-#include "Storage/StoreFileVersion.h"
+#include "Storage/PropertySnapshot.h"
 #include "Storage/VKPropertyType.h"
-
-// Says which records were set or removed: those that exist were set.
-struct PropertyInfoOrder {
-  bool operator()(const TPropertyInfoRef& a, const TPropertyInfoRef& b) const {
-    return a->LessThan(*b);
-  }
-};
-using TPropertyEdits = std::set<TPropertyInfoRef, PropertyInfoOrder>;
-
-struct TPropertySnapshot {
-  TPropertyRecords records;
-  TPropertyEdits edits;
-  StoreFileVersion seen;
-
-  // The records of another origin with the edits made on them.
-  TPropertyRecords EditsOn(TPropertyRecords others) const;
-};
 
 class TPropertyInfoList {
  public:
+  bool IsEmpty() const;
   TPropertyRecords Records() const;                       // as they are now
   TPropertyInfoRef Find(const TPropertyInfo& key) const;  // null when absent
+  std::vector<TPropertyInfoRef> RecordsOf(const TString& name) const;
 
   // Whether anything changed: setting the value that a record has changes nothing.
   bool Set(TPropertyInfo record);
   bool Remove(const TPropertyInfo& key);
+  bool RemoveRecordsOf(const TString& name);
 
   // Calls the block for each record in order, with the bytes of its value and the status of making
   // them, until it returns false. The pointers last as long as the call.
@@ -49,16 +34,19 @@ class TPropertyInfoList {
 
   // -- For the folder's file
 
-  bool HasEdits() const;  // whether the file may lack some
   StoreFileVersion Seen() const;
-  // Everything with the edits, which then count as written. What becomes of them is told by one of
-  // the next two.
+  // Everything with the edits, which then count as written. What becomes of them is told by the
+  // next three.
   TPropertySnapshot TakeSnapshot();
   void PutBack(TPropertyEdits edits);
   // The file now holds these records. Edits made since the snapshot stand above them.
   void Agree(TPropertyRecords records, const StoreFileVersion& version);
+  // The file now holds the records of the snapshot.
+  void Agree(const StoreFileVersion& version);
 
  private:
+  std::vector<TPropertyInfoRef> RecordsOfLocked(const TString& name) const;
+
   mutable std::mutex fLock;
   // All of these are guarded by the lock. It is never held while a client, a disk or a value's own
   // code is called.

@@ -2,6 +2,11 @@
 
 #include <algorithm>
 
+const TPropertyRecords::Chunk& TPropertyRecords::Part::Records() {
+  if (!records) *this = {std::make_shared<Chunk>(RestoreRecords(stored->bytes, stored->count))};
+  return *records;
+}
+
 TPropertyRecords::TPropertyRecords(const TPropertyRecords& other) {
   *this = other;
 }
@@ -14,16 +19,15 @@ TPropertyRecords& TPropertyRecords::operator=(const TPropertyRecords& other) {
 
 size_t TPropertyRecords::Count() const {
   size_t count = 0;
-  for (const Part& part : fChunks) count += part.records->size();
+  for (const Part& part : fChunks) count += part.Count();
   return count;
 }
 
 TPropertyRecords::Iterator TPropertyRecords::LowerBound(const TPropertyInfo& key) const {
-  const auto part = std::partition_point(fChunks.begin(), fChunks.end(), [&](const Part& p) {
-    return p.records->back()->LessThan(key);
-  });
+  const auto part = std::partition_point(fChunks.begin(), fChunks.end(),
+                                         [&](const Part& p) { return p.Last().LessThan(key); });
   if (part == fChunks.end()) return end();
-  const Chunk& records = *part->records;
+  const Chunk& records = part->Records();
   const auto record = std::partition_point(records.begin(), records.end(),
                                            [&](const auto& r) { return r->LessThan(key); });
   return {*this, static_cast<size_t>(part - fChunks.begin()),
@@ -41,19 +45,20 @@ TPropertyInfoRef TPropertyRecords::Find(const TPropertyInfo& key) const {
 
 TPropertyRecords::Chunk& TPropertyRecords::Change(size_t chunk) {
   Part& part = fChunks[chunk];
-  if (part.shared) part = {std::make_shared<Chunk>(*part.records), false};
+  const Chunk& records = part.Records();
+  if (part.shared) part = {std::make_shared<Chunk>(records)};
   return *part.records;
 }
 
 void TPropertyRecords::Put(TPropertyInfoRef record) {
-  const bool isLast = fChunks.empty() || fChunks.back().records->back()->LessThan(*record);
+  const bool isLast = fChunks.empty() || fChunks.back().Last().LessThan(*record);
   Iterator place = isLast ? end() : LowerBound(*record);
   if (IsAt(place, *record)) {
     Change(place.fChunk)[place.fIndex] = std::move(record);
     return;
   }
   if (isLast) {
-    if (fChunks.empty() || fChunks.back().records->size() == kLargestChunk) {
+    if (fChunks.empty() || fChunks.back().Count() == kLargestChunk) {
       fChunks.push_back({std::make_shared<Chunk>()});
     }
     Change(fChunks.size() - 1).push_back(std::move(record));
@@ -76,4 +81,8 @@ bool TPropertyRecords::Remove(const TPropertyInfo& key) {
   records.erase(records.begin() + static_cast<ptrdiff_t>(place.fIndex));
   if (records.empty()) fChunks.erase(fChunks.begin() + static_cast<ptrdiff_t>(place.fChunk));
   return true;
+}
+
+void TPropertyRecords::Append(TStoredRun run) {
+  fChunks.push_back({.stored = std::make_shared<const TStoredRun>(std::move(run))});
 }

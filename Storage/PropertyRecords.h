@@ -4,20 +4,31 @@
 // flush takes the records of a folder with 50,000 items in 10 microseconds, and setting one of them
 // meanwhile costs no more than before. Records themselves never change.
 //
-// One thread at a time may use an object; copies are independent.
+// Records from a file stay in their stored form until one near them is asked for: most are never,
+// and making them takes four times as long as reading the file.
+//
+// One thread at a time may use an object, also to read; copies are independent.
 #pragma once
 
 #include <memory>
 #include <vector>
 
-#include "Storage/PropertyInfo.h"
+#include "Storage/StoredRecord.h"
 
-using TPropertyInfoRef = std::shared_ptr<const TPropertyInfo>;
+// Records in their order and in their stored form.
+struct TStoredRun {
+  std::vector<uint8_t> bytes;
+  size_t count = 0;
+  TPropertyInfoRef last;
+};
 
 class TPropertyRecords {
   using Chunk = std::vector<TPropertyInfoRef>;
 
  public:
+  // 128 records are copied in a microsecond, and made of their stored form in twenty.
+  static constexpr size_t kLargestChunk = 128;
+
   // Any change ends it.
   class Iterator {
    public:
@@ -25,10 +36,10 @@ class TPropertyRecords {
     using value_type = TPropertyInfoRef;
 
     Iterator() = default;
-    const TPropertyInfoRef& operator*() const { return (*fOwner->fChunks[fChunk].records)[fIndex]; }
+    const TPropertyInfoRef& operator*() const { return fOwner->fChunks[fChunk].Records()[fIndex]; }
     const TPropertyInfo* operator->() const { return (**this).get(); }
     Iterator& operator++() {
-      if (++fIndex == fOwner->fChunks[fChunk].records->size()) {
+      if (++fIndex == fOwner->fChunks[fChunk].Count()) {
         ++fChunk;
         fIndex = 0;
       }
@@ -69,19 +80,24 @@ class TPropertyRecords {
   // Takes the place of an equal record. Quickest in ascending order.
   void Put(TPropertyInfoRef record);
   bool Remove(const TPropertyInfo& key);  // whether it was there
+  // They follow all that are here, and are no more than a chunk holds.
+  void Append(TStoredRun run);
 
  private:
-  // 128 records are copied in a microsecond.
-  static constexpr size_t kLargestChunk = 128;
-
+  // Never empty. It has one of the two forms.
   struct Part {
-    std::shared_ptr<Chunk> records;  // never empty
-    bool shared = false;             // with a copy: to be replaced by an own one before a change
+    std::shared_ptr<Chunk> records = nullptr;
+    std::shared_ptr<const TStoredRun> stored = nullptr;
+    bool shared = false;  // with a copy: to be replaced by an own one before a change
+
+    size_t Count() const { return records ? records->size() : stored->count; }
+    const TPropertyInfo& Last() const { return records ? *records->back() : *stored->last; }
+    const Chunk& Records();
   };
 
   Chunk& Change(size_t chunk);
   bool IsAt(const Iterator& place, const TPropertyInfo& key) const;
 
-  // Copying marks the parts of both sides.
+  // Copying marks the parts of both sides, and reading makes their records.
   mutable std::vector<Part> fChunks;
 };

@@ -11,7 +11,7 @@ std::unique_ptr<IAStoreStream> TPropertyStream::Clone() const {
 
 uint32_t TPropertyStream::Write(uint32_t address, const uint8_t* bytes, uint32_t length) {
   const uint64_t end = uint64_t{address} + length;
-  IAAssert(end <= UINT32_MAX, "TPropertyStream::Write RAM storage full", "QSFu"_4cc);
+  IAAssert(end <= fLargestSize, "TPropertyStream::Write RAM storage full", "QSFu"_4cc);
   if (end > fImage.size()) fImage.resize(end);
   std::copy_n(bytes, length, fImage.begin() + address);
   return length;

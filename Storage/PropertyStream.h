@@ -1,6 +1,7 @@
 // An image that lies whole in memory. Store files are written from one.
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "Storage/IAStoreStream.h"
@@ -11,6 +12,8 @@ class TPropertyStream final : public IAStoreStream {
 
   const std::vector<uint8_t>& Image() const { return fImage; }
   std::vector<uint8_t> TakeImage() { return std::move(fImage); }
+  // Writing behind it fails.
+  void SetLargestSize(uint64_t size) { fLargestSize = std::min(fLargestSize, size); }
 
   std::unique_ptr<IAStoreStream> Clone() const override;
   bool IsOpen() const override { return true; }
@@ -28,4 +31,5 @@ class TPropertyStream final : public IAStoreStream {
 
  private:
   std::vector<uint8_t> fImage;
+  uint64_t fLargestSize = UINT32_MAX;
 };

@@ -1,5 +1,6 @@
 #include "Storage/StoreContent.h"
 
+#include <new>
 #include <string>
 
 #include "Storage/BigEndian.h"
@@ -44,6 +45,29 @@ StoreContent ReadStoreContent(int descriptor, TPropertyRecords& records,
     if (version.IsSameFile(StoreFileVersion(status))) return content;
   }
   return StoreContent::Unreadable;
+}
+
+std::vector<uint8_t> ReadStoreImage(int descriptor, StoreFileVersion& version) try {
+  constexpr uint64_t kLargestFile = 64 << 20;
+  FileStatus status;
+  if (Files::Status(descriptor, status) != kNoError) return {};
+  if (status.size < kStorePrefixSize || status.size > kLargestFile) return {};
+  version = StoreFileVersion(status);
+
+  uint8_t prefix[kStorePrefixSize] = {};
+  std::vector<uint8_t> image;
+  image.reserve(status.size + status.size / 8);  // edited pages get new blocks
+  image.resize(status.size - kStorePrefixSize);
+  size_t count = 0;
+  if (Files::Read(descriptor, 0, prefix, count) != kNoError ||
+      LoadBigEndian<uint32_t>(prefix) != kStorePrefix ||
+      Files::Read(descriptor, kStorePrefixSize, image, count) != kNoError || count < image.size() ||
+      Files::Status(descriptor, status) != kNoError ||
+      !version.IsSameFile(StoreFileVersion(status)))
+    return {};
+  return image;
+} catch (const std::bad_alloc&) {
+  return {};
 }
 
 ErrorNumber OpenRegularFile(const Files::Place& place, Files::Access access, Files::Lock lock,

@@ -19,6 +19,9 @@ enum class StoreContent {
 // The version is the one that the records are of.
 StoreContent ReadStoreContent(int descriptor, TPropertyRecords& records, StoreFileVersion& version);
 
+// The image as it is. Nothing when it cannot be had or would take much memory.
+std::vector<uint8_t> ReadStoreImage(int descriptor, StoreFileVersion& version);
+
 // Opens a regular file, and never waits for the other end of a pipe that stands in its place.
 // EINVAL for other items.
 ErrorNumber OpenRegularFile(const Files::Place& place, Files::Access access, Files::Lock lock,

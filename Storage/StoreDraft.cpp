@@ -1,8 +1,8 @@
 #include "Storage/StoreDraft.h"
 
 #include "Storage/StoreContent.h"
-#include "Storage/StoreFile.h"
 #include "Storage/WaitingForOthers.h"
+#include "foundation/StoreNames.h"
 #include "platform/FolderChanges.h"
 
 namespace {
@@ -19,13 +19,13 @@ StoreContent ContentOf(const Files::Place& place) {
 }  // namespace
 
 TStoreDraft::~TStoreDraft() {
-  const Files::Place place(fFolder, TStoreFile::kDraftName);
-  if (fFile && Files::IsStillAt(place, fFile.descriptor())) Files::Remove(place);
+  const Files::Place place(fFolder, kStoreDraftName);
+  if (fFile && !fIsKept && Files::IsStillAt(place, fFile.descriptor())) Files::Remove(place);
 }
 
 ErrorNumber TStoreDraft::Create(int folder) {
   fFolder = folder;
-  const Files::Place place(folder, TStoreFile::kDraftName);
+  const Files::Place place(folder, kStoreDraftName);
   return WaitForOthers([&] {
     const ErrorNumber error = CreateLocked(place);
     return error == kEEXIST ? ClearAway(place) : error;
@@ -64,16 +64,14 @@ ErrorNumber TStoreDraft::ClearAway(const Files::Place& place) {
   if (!Files::IsStillAt(place, leftover.descriptor())) return kEAGAIN;
 
   // Who wrote it may have been killed while he overwrote the store file in place.
-  const Files::Place store(fFolder, TStoreFile::kName);
-  if (ContentOf(store) == StoreContent::Damaged && ContentOf(place) == StoreContent::Sound) {
-    Files::Rename(place, store);
-  } else {
-    Files::Remove(place);
-  }
-  return kEAGAIN;
+  const Files::Place store(fFolder, kStoreFileName);
+  const bool isNeeded =
+      ContentOf(store) == StoreContent::Damaged && ContentOf(place) == StoreContent::Sound;
+  const ErrorNumber refused = isNeeded ? Files::Rename(place, store) : Files::Remove(place);
+  return refused ? refused : kEAGAIN;
 }
 
 ErrorNumber TStoreDraft::BecomeStoreFile() {
-  return Files::Rename(Files::Place(fFolder, TStoreFile::kDraftName),
-                       Files::Place(fFolder, TStoreFile::kName));
+  return Files::Rename(Files::Place(fFolder, kStoreDraftName),
+                       Files::Place(fFolder, kStoreFileName));
 }

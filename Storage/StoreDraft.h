@@ -23,6 +23,8 @@ class TStoreDraft {
 
   // Puts the file in the place of the folder's store file.
   ErrorNumber BecomeStoreFile();
+  // Lets the file stay when the object goes: it holds what the store file should.
+  void Keep() { fIsKept = true; }
 
  private:
   ErrorNumber CreateLocked(const Files::Place& place);
@@ -30,4 +32,5 @@ class TStoreDraft {
 
   int fFolder = -1;
   OpenFile fFile;
+  bool fIsKept = false;
 };

@@ -1,27 +1,16 @@
 #include "Storage/StoreFile.h"
 
-#include <chrono>
-
 #include "Storage/StoreContent.h"
 #include "platform/FolderChanges.h"
 
 namespace {
 
-// The clock of a volume may stand still for milliseconds, or for two seconds: whoever writes the
-// file again in that time leaves the same date.
-bool MayStillChangeUnnoticed(const FileTime& modified) {
-  using std::chrono::duration_cast;
-  using std::chrono::seconds;
-  const auto now = std::chrono::system_clock::now().time_since_epoch();
-  return modified.seconds + 2 >= duration_cast<seconds>(now).count();
-}
-
 // Whoever overwrites a store file in place has a draft beside it. When he was killed, that is
 // whole.
 bool ReadDraft(int folder, TPropertyRecords& records) {
   OpenFile draft;
-  if (OpenRegularFile(Files::Place(folder, TStoreFile::kDraftName), Files::Access::Read,
-                      Files::Lock::None, draft) != kNoError)
+  if (OpenRegularFile(Files::Place(folder, kStoreDraftName), Files::Access::Read, Files::Lock::None,
+                      draft) != kNoError)
     return false;
   TPropertyRecords found;
   StoreFileVersion version;
@@ -32,10 +21,29 @@ bool ReadDraft(int folder, TPropertyRecords& records) {
 
 }  // namespace
 
-bool TStoreFile::Read(TPropertyInfoList& list, std::optional<FileTime> newerThan) {
+TStoreFile::TStoreFile(const TString& folderPath) : fFolderPath(folderPath) {
+  FileStatus status;
+  if (Files::TargetStatus(*fFolderPath.Held(), status) == kNoError) fFolder = status;
+}
+
+std::optional<TStoreFile> TStoreFile::MovedTo(const TString& folderPath) const {
+  const TStoreFile moved(folderPath);
+  if (fFolder && moved.fFolder && fFolder->IsSameItem(*moved.fFolder)) return moved;
+  return std::nullopt;
+}
+
+ErrorNumber TStoreFile::OpenFolder(OpenFile& folder) const {
+  const ErrorNumber opened = Files::OpenFolder(*fFolderPath.Held(), Files::Links::Follow, folder);
+  if (opened != kNoError) return opened == kENOTDIR ? kENOENT : opened;
+  FileStatus status;
+  if (const ErrorNumber error = Files::Status(folder.descriptor(), status)) return error;
+  return !fFolder || fFolder->IsSameItem(status) ? kNoError : kENOENT;
+}
+
+bool TStoreFile::Read(TPropertyInfoList& list, std::optional<FileTime> newerThan) const {
   OpenFile folder;
-  if (Files::OpenFolder(fFolderPath, Files::Links::Follow, folder) != kNoError) return !newerThan;
-  const Files::Place place(folder.descriptor(), kName);
+  if (OpenFolder(folder) != kNoError) return !newerThan;
+  const Files::Place place(folder.descriptor(), kStoreFileName);
   OpenFile file;
   const ErrorNumber error = OpenRegularFile(place, Files::Access::Read, Files::Lock::None, file);
   if (newerThan) {
@@ -53,11 +61,8 @@ bool TStoreFile::Read(TPropertyInfoList& list, std::optional<FileTime> newerThan
       Files::Remove(place);
     const bool isRestored =
         content == StoreContent::Damaged && ReadDraft(folder.descriptor(), records);
-    if (content == StoreContent::Unreadable) version = {};
-    if (isRestored || MayStillChangeUnnoticed(version.modified)) version.Distrust();
+    if (isRestored || content == StoreContent::Unreadable) version = {};
   }
-  FileStatus folderStatus;
-  if (Files::Status(folder.descriptor(), folderStatus) == kNoError) version.SetFolder(folderStatus);
   list.Agree(std::move(records), version);
   return true;
 }

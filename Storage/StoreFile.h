@@ -6,12 +6,13 @@
 // could not have the old one's owner and permissions, the old file is overwritten in place: then
 // its space is reserved first, and the draft, if there is one, stays until the file is whole again.
 //
-// Any thread may use an object. Flushes of one folder wait for each other.
+// Any thread may read and flush. Flushes of one folder wait for each other.
 #pragma once
 
 #include <optional>
 
 #include "Storage/PropertyInfoList.h"
+#include "foundation/StoreNames.h"
 #include "platform/OpenFile.h"
 
 enum class StoreFlush {
@@ -28,21 +29,24 @@ enum class StoreFlush {
 
 class TStoreFile {
  public:
-  static constexpr char kName[] = ".VK_Store";
-  // Stands in the folder while a flush runs, or after one was killed. It is no item of the user's:
-  // listings leave it out, and changes of it are no news.
-  static constexpr char kDraftName[] = ".VK_Store.draft";
+  // The object belongs to the folder that has the path now, and never touches one that takes its
+  // place.
+  explicit TStoreFile(const TString& folderPath);
+  // The file of the same folder under another path; none when that leads to another folder.
+  std::optional<TStoreFile> MovedTo(const TString& folderPath) const;
 
-  explicit TStoreFile(const TString& folderPath) : fFolderPath(folderPath.Str()) {}
-
-  // Fills a new list from the file. What cannot be read leaves the list empty, and the next flush
-  // then reads the file before it writes. False, with nothing done, when the file was not modified
-  // after the given time.
-  bool Read(TPropertyInfoList& list, std::optional<FileTime> newerThan = std::nullopt);
+  // Fills a new list from the file. What cannot be read leaves the list empty; no flush writes
+  // before it has read the file itself. With a time: false, with nothing done, unless the file was
+  // modified after it.
+  bool Read(TPropertyInfoList& list, std::optional<FileTime> newerThan = std::nullopt) const;
 
   enum class WhenMissing { Create, LeaveMissing };
-  StoreFlush Flush(TPropertyInfoList& list, WhenMissing whenMissing);
+  StoreFlush Flush(TPropertyInfoList& list, WhenMissing whenMissing) const;
 
  private:
-  const std::string fFolderPath;
+  // ENOENT when the folder is no longer there.
+  ErrorNumber OpenFolder(OpenFile& folder) const;
+
+  TString fFolderPath;
+  std::optional<FileStatus> fFolder;  // none when it could not be looked at
 };

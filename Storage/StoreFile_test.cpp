@@ -14,6 +14,7 @@
 #include <thread>
 
 #include "Storage/SampleRecords.h"
+#include "platform/ItemAttributes.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {
@@ -49,10 +50,11 @@ class StoreFileTest : public testing::Test {
     store.Set(name, comment);
     ASSERT_EQ(store.Flush(), StoreFlush::Written);
   }
-  std::string Bytes() const { return fFolder.Read(TStoreFile::kName); }
+  std::string Bytes() const { return fFolder.Read(kStoreFileName); }
+  void KillWriters(int runs, size_t items, size_t step, uid_t user);
 
   TemporaryFolder fFolder;
-  const std::string fPath = fFolder.Path(TStoreFile::kName);
+  const std::string fPath = fFolder.Path(kStoreFileName);
 };
 
 TEST_F(StoreFileTest, HoldsWhatWasFlushed) {
@@ -67,7 +69,7 @@ TEST_F(StoreFileTest, HoldsWhatWasFlushed) {
   EXPECT_EQ(store.Flush(), StoreFlush::Written);
   EXPECT_EQ(Saved(), "");
   EXPECT_EQ(Bytes().size(), 6148u);
-  EXPECT_FALSE(fFolder.Has(TStoreFile::kDraftName));
+  EXPECT_FALSE(fFolder.Has(kStoreDraftName));
 }
 
 TEST_F(StoreFileTest, KeepsWhatOtherStoresWrote) {
@@ -84,6 +86,19 @@ TEST_F(StoreFileTest, KeepsWhatOtherStoresWrote) {
   EXPECT_EQ(mine.Flush(), StoreFlush::Written);
   EXPECT_EQ(Saved(), "added=2 changed=2 kept=1 mine=3 ");
   EXPECT_EQ(mine.Comments(), Saved());
+}
+
+TEST_F(StoreFileTest, KeepsWhatOthersWroteIntoAFileThatLooksUnchanged) {
+  Save("a", "1");
+  Store store = Open();
+  const auto modified = std::filesystem::last_write_time(fPath);
+  std::string bytes = Bytes();
+  bytes[bytes.find(std::string("\0\1\0001", 4), 40) + 3] = '2';
+  fFolder.Write(kStoreFileName, bytes);
+  std::filesystem::last_write_time(fPath, modified);
+  store.Set("b", "3");
+  EXPECT_EQ(store.Flush(), StoreFlush::Written);
+  EXPECT_EQ(Saved(), "a=2 b=3 ");
 }
 
 TEST_F(StoreFileTest, IsReadBeforeItIsWrittenWhenItCouldNotBeReadAtFirst) {
@@ -114,7 +129,7 @@ TEST_F(StoreFileTest, SurvivesAFullDisk) {
 
   EXPECT_EQ(flushed, StoreFlush::Failed);
   EXPECT_EQ(Bytes(), before);
-  EXPECT_FALSE(fFolder.Has(TStoreFile::kDraftName));
+  EXPECT_FALSE(fFolder.Has(kStoreDraftName));
   EXPECT_EQ(store.Flush(), StoreFlush::Written);
   EXPECT_EQ(Open().list.Records().Count(), 301u);
 }
@@ -130,11 +145,14 @@ TEST_F(StoreFileTest, StaysWhatItWasToOthers) {
   char colour[3];
   const bool keptThem = getxattr(fPath.c_str(), "user.colour", colour, 3) == 3;
   EXPECT_EQ(keptThem, hasAttributes);
+  FileStatus file;
+  Files::Status(fPath, file);
+  EXPECT_EQ(WayfenType(Files::ReadItemAttributes(fPath, file).wayfenInfo), "    "_4cc);
 }
 
 TEST_F(StoreFileTest, LeavesAloneWhatIsNoStoreOfItsOwn) {
   const std::string target = fFolder.Write("target", "text");
-  fFolder.MakeLink(TStoreFile::kName, target);
+  fFolder.MakeLink(kStoreFileName, target);
   Store store = Open();
   store.Set("a", "1");
   EXPECT_EQ(store.Flush(), StoreFlush::NotWritable);
@@ -148,7 +166,7 @@ TEST_F(StoreFileTest, LeavesAloneWhatIsNoStoreOfItsOwn) {
   unlink(fPath.c_str());
   EXPECT_EQ(store.file.Flush(store.list, TStoreFile::WhenMissing::LeaveMissing),
             StoreFlush::NotWritable);
-  EXPECT_FALSE(fFolder.Has(TStoreFile::kName));
+  EXPECT_FALSE(fFolder.Has(kStoreFileName));
   EXPECT_EQ(store.Flush(), StoreFlush::Written);
   EXPECT_EQ(Saved(), "a=1 ");
 }
@@ -175,34 +193,36 @@ TEST_F(StoreFileTest, IsNeverWrittenIntoAnotherFolder) {
   EXPECT_EQ(store.Flush(), StoreFlush::FolderMoved);
   fFolder.MakeFolder("folder");
   EXPECT_EQ(store.Flush(), StoreFlush::FolderMoved);
-  EXPECT_EQ(TStoreFile(fFolder.Path("moved")).Flush(store.list, TStoreFile::WhenMissing::Create),
-            StoreFlush::Written);
+  EXPECT_FALSE(store.file.MovedTo(folder));
+  store.file = store.file.MovedTo(fFolder.Path("moved")).value();
+  EXPECT_EQ(store.Flush(), StoreFlush::Written);
+  EXPECT_EQ(Store(fFolder.Path("moved")).Comments(), "a=1 ");
 }
 
 TEST_F(StoreFileTest, RemovesForeignFilesAndKeepsShortOnes) {
-  fFolder.Write(TStoreFile::kName, std::string("\0\0\0\1", 4));
+  fFolder.Write(kStoreFileName, std::string("\0\0\0\1", 4));
   EXPECT_EQ(Saved(), "");
-  EXPECT_TRUE(fFolder.Has(TStoreFile::kName));
-  fFolder.Write(TStoreFile::kName, std::string("\0\0\0\2 and more", 13));
+  EXPECT_TRUE(fFolder.Has(kStoreFileName));
+  fFolder.Write(kStoreFileName, std::string("\0\0\0\2 and more", 13));
   EXPECT_EQ(Saved(), "");
-  EXPECT_FALSE(fFolder.Has(TStoreFile::kName));
+  EXPECT_FALSE(fFolder.Has(kStoreFileName));
 }
 
 TEST_F(StoreFileTest, FindsTheRecordsOfAFlushThatWasKilled) {
   Save("a", "1");
   // Killed while it overwrote the file in place: the draft is whole.
   const std::string whole = Bytes();
-  fFolder.Write(TStoreFile::kDraftName, whole);
-  fFolder.Write(TStoreFile::kName, whole.substr(0, 100));
+  fFolder.Write(kStoreDraftName, whole);
+  fFolder.Write(kStoreFileName, whole.substr(0, 100));
   EXPECT_EQ(Saved(), "a=1 ");
   Save("b", "2");
   EXPECT_EQ(Saved(), "a=1 b=2 ");
 
   // Killed before: the draft is not.
-  fFolder.Write(TStoreFile::kDraftName, whole.substr(0, 100));
+  fFolder.Write(kStoreDraftName, whole.substr(0, 100));
   Save("c", "3");
   EXPECT_EQ(Saved(), "a=1 b=2 c=3 ");
-  EXPECT_FALSE(fFolder.Has(TStoreFile::kDraftName));
+  EXPECT_FALSE(fFolder.Has(kStoreDraftName));
 }
 
 TEST_F(StoreFileTest, ReadsOnlyWhatIsNewer) {
@@ -234,20 +254,28 @@ pid_t Start(F work) {
   _exit(0);
 }
 
-TEST_F(StoreFileTest, IsSoundWheneverItsWriterIsKilled) {
+// Kills a process again and again that keeps commenting on every so many of a folder's items.
+void StoreFileTest::KillWriters(int runs, size_t items, size_t step, uid_t user) {
+  // All comments tell the same number, so that a mixture of two files would show.
+  const auto comment = [&](Store& store, size_t each, int number) {
+    for (size_t i = 0; i < items; i += each) store.Set(SampleName(i).Str(), std::to_string(number));
+    return store.Flush() == StoreFlush::Written;
+  };
+  Store first = Open();
+  ASSERT_TRUE(comment(first, 1, 0));
+
   std::mt19937 random(7);
   int progress[2];
   ASSERT_EQ(pipe(progress), 0);
   int last = 0;
-  for (int run = Runs(30); run > 0; --run) {
+  for (; runs > 0; --runs) {
+    // A draft that has saved the records makes its writer the owner.
+    ASSERT_EQ(chown(fPath.c_str(), geteuid(), getegid()) | chmod(fPath.c_str(), 0666), 0);
     const pid_t writer = Start([&] {
+      if (setuid(user) != 0) _exit(1);
       Store store = Open();
       for (int next = last + 1;; ++next) {
-        // All records tell the same number, so that a mixture of two files would show.
-        for (int i = 0; i < 100; ++i) {
-          store.Set("file " + std::to_string(i), std::to_string(next));
-        }
-        if (store.Flush() != StoreFlush::Written) _exit(1);
+        if (!comment(store, step, next)) _exit(1);
         if (write(progress[1], &next, sizeof next) != sizeof next) _exit(1);
       }
     });
@@ -264,15 +292,31 @@ TEST_F(StoreFileTest, IsSoundWheneverItsWriterIsKilled) {
       ASSERT_EQ(read(progress[0], &flushed, sizeof flushed), ssize_t{sizeof flushed});
     }
     const TPropertyRecords records = Open().list.Records();
-    if (flushed == 0 && records.IsEmpty()) continue;
-    ASSERT_EQ(records.Count(), 100u);
+    ASSERT_EQ(records.Count(), items);
     const TString number = records.begin()->Value().As<TString>().value;
     last = std::stoi(number.Str());
     ASSERT_GE(last, flushed);
+    size_t item = 0;
     for (const TPropertyInfoRef& record : records) {
-      ASSERT_EQ(record->Value(), TPropertyValue(number));
+      ASSERT_EQ(record->Value().As<TString>().value, item++ % step ? TString("0") : number);
     }
   }
+}
+
+TEST_F(StoreFileTest, IsSoundWheneverItsWriterIsKilled) {
+  KillWriters(Runs(30) / 2, 100, 1, geteuid());
+  KillWriters(Runs(30) / 2, 3000, 300, geteuid());  // few edits of many records take another way
+}
+
+class StoreFileAsRoot : public StoreFileTest {
+  void SetUp() override {
+    if (geteuid() != 0) GTEST_SKIP() << "needs root";
+  }
+};
+
+TEST_F(StoreFileAsRoot, IsSoundWheneverAnotherUserIsKilledWhoOverwritesIt) {
+  chmod(fFolder.Path().c_str(), 0777);
+  KillWriters(Runs(30), 3000, 300, 65534);
 }
 
 TEST_F(StoreFileTest, HoldsWhatAllOfItsWritersSet) {

@@ -1,6 +1,9 @@
 // How a list of records gets into its folder's file: the order of the steps is what keeps the old
 // file safe.
 
+#include <algorithm>
+#include <new>
+
 #include "Storage/BigEndian.h"
 #include "Storage/StoreContent.h"
 #include "Storage/StoreDraft.h"
@@ -12,6 +15,7 @@
 #include "platform/FileAttributes.h"
 #include "platform/FileData.h"
 #include "platform/FileSecurity.h"
+#include "platform/ItemAttributes.h"
 
 namespace {
 
@@ -31,7 +35,7 @@ StoreFlush ResultOf(ErrorNumber error) {
   }
 }
 
-ErrorNumber WriteImage(int descriptor, const std::vector<uint8_t>& image) {
+ErrorNumber WriteImage(int descriptor, std::span<const uint8_t> image) {
   uint8_t prefix[kStorePrefixSize];
   StoreBigEndian(prefix, kStorePrefix);
   if (const ErrorNumber error = Files::Write(descriptor, 0, prefix)) return error;
@@ -60,6 +64,14 @@ bool CopyAttributes(int from, int to) {
   return true;
 }
 
+// New store files have blanks for their type and creator, where the volume can keep these.
+void MarkAsOfNoType(const Files::Place& place) {
+  WayfenInfo info = {};
+  std::fill_n(info.begin(), 8, ' ');
+  FileStatus status;
+  if (Files::Status(place, status) == kNoError) Files::WriteWayfenInfo(place, status, info);
+}
+
 // Afterwards writing up to the size cannot fail for lack of space.
 ErrorNumber ReserveSpace(int descriptor, uint64_t size) {
   ErrorNumber error = Files::Preallocate(descriptor, size);
@@ -77,19 +89,24 @@ ErrorNumber ReserveSpace(int descriptor, uint64_t size) {
 // One flush of one folder.
 class FolderFlush {
  public:
-  explicit FolderFlush(int folder) : fFolder(folder), fPlace(folder, TStoreFile::kName) {}
+  explicit FolderFlush(int folder) : fFolder(folder), fPlace(folder, kStoreFileName) {}
 
   ErrorNumber Begin(TStoreFile::WhenMissing whenMissing);
   ErrorNumber Write(const TPropertySnapshot& snapshot);
 
+  // What the file holds afterwards.
   const TPropertyRecords& Records() const { return fRecords; }
   const StoreFileVersion& Version() const { return fVersion; }
+  // Whether that may be more than the snapshot knew.
+  bool HasNews() const { return fHasNews; }
 
  private:
   ErrorNumber LockStore();
+  std::vector<uint8_t> UpdatedImage(const TPropertySnapshot& snapshot);
   ErrorNumber Merge(const TPropertySnapshot& snapshot);
   ErrorNumber WriteDraft(const std::vector<uint8_t>& image);
   ErrorNumber WriteInPlace(const std::vector<uint8_t>& image);
+  ErrorNumber Overwrite(std::span<const uint8_t> image);
 
   const int fFolder;
   const Files::Place fPlace;
@@ -98,6 +115,7 @@ class FolderFlush {
   bool fStoreIsLocked = false;
   TPropertyRecords fRecords;
   StoreFileVersion fVersion;
+  bool fHasNews = false;
 };
 
 ErrorNumber FolderFlush::Begin(TStoreFile::WhenMissing whenMissing) {
@@ -130,20 +148,28 @@ ErrorNumber FolderFlush::LockStore() {
   return OpenRegularFile(fPlace, Files::Access::ReadWrite, Files::Lock::None, fStore);
 }
 
-ErrorNumber FolderFlush::Write(const TPropertySnapshot& snapshot) {
-  if (const ErrorNumber error = Merge(snapshot)) return error;
-  const std::vector<uint8_t> image = EncodeStoreImage(fRecords);
-  if (image.empty()) return kENOMEM;
+ErrorNumber FolderFlush::Write(const TPropertySnapshot& snapshot) try {
+  std::vector<uint8_t> image = UpdatedImage(snapshot);
+  if (image.empty()) {
+    if (const ErrorNumber error = Merge(snapshot)) return error;
+    image = EncodeStoreImage(fRecords);
+    if (image.empty()) return kENOMEM;
+  }
+  fHasNews = fStore && !snapshot.seen.IsSameFile(fVersion);
   return fDraft ? WriteDraft(image) : WriteInPlace(image);
+} catch (const std::bad_alloc&) {
+  return kENOMEM;
+}
+
+// Nothing when a new image is the better way.
+std::vector<uint8_t> FolderFlush::UpdatedImage(const TPropertySnapshot& snapshot) {
+  if (!fStore || snapshot.edits.size() > snapshot.records.Count() / 8) return {};
+  return UpdateStoreImage(ReadStoreImage(fStore.descriptor(), fVersion), snapshot, fRecords);
 }
 
 ErrorNumber FolderFlush::Merge(const TPropertySnapshot& snapshot) {
   fRecords = snapshot.records;
   if (!fStore) return kNoError;
-  FileStatus status;
-  if (const ErrorNumber error = Files::Status(fStore.descriptor(), status)) return error;
-  if (snapshot.seen.IsSameFile(StoreFileVersion(status))) return kNoError;
-
   TPropertyRecords others;
   switch (ReadStoreContent(fStore.descriptor(), others, fVersion)) {
     case StoreContent::Sound:
@@ -167,6 +193,7 @@ ErrorNumber FolderFlush::WriteDraft(const std::vector<uint8_t>& image) {
   // Before the content: it may be for few eyes.
   const bool isSame = !fStore || (TakeOverSecurity(fStore.descriptor(), draft) &&
                                   CopyAttributes(fStore.descriptor(), draft));
+  if (!fStore) MarkAsOfNoType(Files::Place(fFolder, kStoreDraftName));
   if (const ErrorNumber error = WriteImage(draft, image)) return error;
   if (!isSame) return WriteInPlace(image);
 
@@ -183,7 +210,10 @@ ErrorNumber FolderFlush::WriteInPlace(const std::vector<uint8_t>& image) {
   const int store = fStore.descriptor();
   const uint64_t size = kStorePrefixSize + image.size();
   if (const ErrorNumber error = ReserveSpace(store, size)) return error;
-  if (const ErrorNumber error = WriteImage(store, image)) return error;
+  if (const ErrorNumber error = Overwrite(image)) {
+    fDraft.Keep();
+    return error;
+  }
   if (const ErrorNumber error = Files::SetSize(store, size)) return error;
 
   FileStatus status;
@@ -192,25 +222,26 @@ ErrorNumber FolderFlush::WriteInPlace(const std::vector<uint8_t>& image) {
   return kNoError;
 }
 
-// Edits that no file can hold stay edits: a later look at the file must not undo them.
-TPropertyEdits NeverWritten(TPropertySnapshot snapshot) {
-  std::erase_if(snapshot.edits, [&](const TPropertyInfoRef& edit) {
-    const TPropertyInfoRef record = snapshot.records.Find(*edit);
-    return !record || record->IsStorable();
-  });
-  return std::move(snapshot.edits);
+// A mixture of old and new pages may look sound. So a file with a draft beside it is no image until
+// it is whole, and readers turn to the draft. Without a draft, a mixture is better than nothing.
+ErrorNumber FolderFlush::Overwrite(std::span<const uint8_t> image) {
+  const int store = fStore.descriptor();
+  if (!fDraft) return WriteImage(store, image);
+  constexpr uint8_t kNoImage[4] = {};
+  Files::Sync(fFolder);  // else the draft may be gone after a power cut
+  ErrorNumber error = WriteImage(store, kNoImage);
+  const std::span<const uint8_t> rest = image.subspan(sizeof kNoImage);
+  if (!error) error = Files::Write(store, kStorePrefixSize + sizeof kNoImage, rest);
+  if (!error) error = Files::Sync(store);
+  return error ? error : WriteImage(store, image.first(sizeof kNoImage));
 }
 
 }  // namespace
 
-StoreFlush TStoreFile::Flush(TPropertyInfoList& list, WhenMissing whenMissing) {
+StoreFlush TStoreFile::Flush(TPropertyInfoList& list, WhenMissing whenMissing) const {
   OpenFile folder;
-  ErrorNumber error = Files::OpenFolder(fFolderPath, Files::Links::Follow, folder);
-  if (error == kENOENT || error == kENOTDIR) return StoreFlush::FolderMoved;
-  FileStatus folderStatus;
-  if (error == kNoError) error = Files::Status(folder.descriptor(), folderStatus);
-  if (error != kNoError) return ResultOf(error);
-  if (!list.Seen().IsInFolder(folderStatus)) return StoreFlush::FolderMoved;
+  ErrorNumber error = OpenFolder(folder);
+  if (error != kNoError) return error == kENOENT ? StoreFlush::FolderMoved : ResultOf(error);
 
   FolderFlush flush(folder.descriptor());
   error = flush.Begin(whenMissing);
@@ -218,10 +249,13 @@ StoreFlush TStoreFile::Flush(TPropertyInfoList& list, WhenMissing whenMissing) {
     TPropertySnapshot snapshot = list.TakeSnapshot();
     error = flush.Write(snapshot);
     if (error == kNoError) {
-      StoreFileVersion version = flush.Version();
-      version.SetFolder(folderStatus);
-      list.Agree(flush.Records(), version);
-      list.PutBack(NeverWritten(std::move(snapshot)));
+      // Edits that no file can hold stay edits: a later look at the file must not undo them.
+      list.PutBack(snapshot.UnstorableEdits());
+      if (flush.HasNews()) {
+        list.Agree(flush.Records(), flush.Version());
+      } else {
+        list.Agree(flush.Version());
+      }
     } else {
       list.PutBack(std::move(snapshot.edits));
     }

@@ -5,12 +5,65 @@
 #include "Storage/IAException.h"
 #include "Storage/IAOrderedStorableSet.h"
 #include "Storage/PropertyStream.h"
+#include "Storage/RecordCollector.h"
 #include "foundation/FourCharCode.h"
 
 namespace {
 
 constexpr char kTreeName[] = "VKDB";
 constexpr size_t kSmallestImage = 4096;
+
+std::unique_ptr<IAOrderedStorableSet> OpenTree(IAStorage& storage, bool writable) {
+  storage.Open(writable);
+  const uint32_t header = storage.TOC_Get(kTreeName);
+  IAAssert(header != 0, "no records", "QSBI"_4cc);
+  auto tree = IAMakeOrderedStorableSet(std::make_unique<TPropertyInfoReader>());
+  tree->Open(storage, header, writable, StoreStream::Shared);
+  return tree;
+}
+
+// An image in memory that is known to be in order, so that its tree may be changed.
+class OrderlyImage {
+ public:
+  // Throws when it is not.
+  explicit OrderlyImage(std::vector<uint8_t> bytes)
+      : fStorage(IAMakeStorage(std::make_unique<TPropertyStream>(std::move(bytes)))),
+        fTree(OpenTree(*fStorage, true)) {
+    RecordCollector collector(fRecords);
+    const bool isRegular = fTree->Scan(collector) == TreeShape::Regular;
+    collector.Finish();
+    const uint64_t largest = 2 * collector.Length();
+    IAAssert(isRegular && collector.AreOrderly() && fStorage->TotalSpace() <= largest,
+             "image not in order", "QLLT"_4cc);
+    Stream().SetLargestSize(largest);
+  }
+
+  const TPropertyRecords& RecordsAsRead() const { return fRecords; }
+
+  void Edit(const TPropertySnapshot& snapshot) {
+    for (const TPropertyInfoRef& edit : snapshot.edits) {
+      const TPropertyInfoRef record = snapshot.records.Find(*edit);
+      if (record && record->IsStorable()) {
+        fTree->Put(record);
+      } else {
+        fTree->Remove(*edit);
+      }
+    }
+    fTree->Flush();
+    fStorage->Commit();
+    // What somebody has removed must not be found by whoever gets a copy of the folder.
+    fStorage->ClearFreeSpace();
+  }
+
+  std::vector<uint8_t> TakeBytes() { return Stream().TakeImage(); }
+
+ private:
+  TPropertyStream& Stream() { return static_cast<TPropertyStream&>(fStorage->Stream()); }
+
+  const std::unique_ptr<IAStorage> fStorage;
+  const std::unique_ptr<IAOrderedStorableSet> fTree;
+  TPropertyRecords fRecords;
+};
 
 }  // namespace
 
@@ -33,22 +86,37 @@ std::vector<uint8_t> EncodeStoreImage(const TPropertyRecords& records) try {
   return {};
 }
 
+std::vector<uint8_t> UpdateStoreImage(std::vector<uint8_t> image, const TPropertySnapshot& snapshot,
+                                      TPropertyRecords& records) try {
+  OrderlyImage before(std::move(image));
+  before.Edit(snapshot);
+  TPropertyRecords edited = snapshot.EditsOn(before.RecordsAsRead());
+
+  // It began with the bytes of somebody else, so it is read back before anybody depends on it.
+  OrderlyImage after(before.TakeBytes());
+  if (after.RecordsAsRead().Count() + snapshot.UnstorableEdits().size() != edited.Count())
+    return {};
+  records = std::move(edited);
+  return after.TakeBytes();
+} catch (const std::bad_alloc&) {
+  return {};
+} catch (const IAException&) {
+  return {};
+}
+
 StoreImageState DecodeStoreImage(std::unique_ptr<IAStoreStream> image,
                                  TPropertyRecords& records) try {
   const std::unique_ptr<IAStorage> storage = IAMakeStorage(std::move(image));
-  storage->Open(false);
-  const uint32_t header = storage->TOC_Get(kTreeName);
-  IAAssert(header != 0, "no records", "QSBI"_4cc);
-  const auto tree = IAMakeOrderedStorableSet(std::make_unique<TPropertyInfoReader>());
-  tree->Open(*storage, header, false, StoreStream::Shared);
-  const auto iterator = tree->MakeIterator();
-  while (IAOrderedStorableRef record = iterator->Next()) {
-    records.Put(std::static_pointer_cast<const TPropertyInfo>(std::move(record)));
+  RecordCollector collector(records);
+  StoreImageState state = StoreImageState::Sound;
+  try {
+    OpenTree(*storage, false)->Scan(collector);
+  } catch (const IAException& exception) {
+    state = exception.GetCode() == IAStoreStream::kReadFailed ? StoreImageState::Unreadable
+                                                              : StoreImageState::Damaged;
   }
-  return StoreImageState::Sound;
-} catch (const IAException& exception) {
-  return exception.GetCode() == IAStoreStream::kReadFailed ? StoreImageState::Unreadable
-                                                           : StoreImageState::Damaged;
+  collector.Finish();
+  return state;
 } catch (const std::bad_alloc&) {
   return StoreImageState::Unreadable;
 }

@@ -33,6 +33,29 @@ TPropertyRecords Reread(const TPropertyRecords& records) {
   return read;
 }
 
+std::vector<uint8_t>::iterator FindText(std::vector<uint8_t>& image, std::u16string_view text) {
+  std::vector<uint8_t> stored(2 * text.size());
+  for (size_t i = 0; i < text.size(); ++i) StoreBigEndian<uint16_t>(&stored[2 * i], text[i]);
+  return std::search(image.begin(), image.end(), stored.begin(), stored.end());
+}
+
+bool AreSame(const TPropertyRecords& a, const TPropertyRecords& b) {
+  return std::ranges::equal(a, b, [](const TPropertyInfoRef& x, const TPropertyInfoRef& y) {
+    return x->Equal(*y) && x->EqualValueOnly(*y);
+  });
+}
+
+void SetComment(TPropertySnapshot& snapshot, size_t item, const std::string& comment) {
+  Put(snapshot.records, SampleName(item), "cmmt"_4cc, TString(comment));
+  snapshot.edits.insert(snapshot.records.Find({SampleName(item), "cmmt"_4cc}));
+}
+
+void RemoveComment(TPropertySnapshot& snapshot, size_t item) {
+  const auto key = std::make_shared<const TPropertyInfo>(SampleName(item), "cmmt"_4cc);
+  snapshot.records.Remove(*key);
+  snapshot.edits.insert(key);
+}
+
 TEST(StoreImage, OfNoRecordsIsSixKilobytes) {
   const std::vector<uint8_t> image = EncodeStoreImage({});
   ASSERT_EQ(image.size(), 6144u);
@@ -140,10 +163,7 @@ TEST(StoreImage, SortsRecordsThatStandInAnotherOrder) {
 TEST(StoreImage, GivesTheRecordsBeforeADamagedPage) {
   const TPropertyRecords records = SampleRecords(1000);
   std::vector<uint8_t> image = EncodeStoreImage(records);
-  const std::u16string name(u"picture 00500");
-  std::vector<uint8_t> stored(2 * name.size());
-  for (size_t i = 0; i < name.size(); ++i) StoreBigEndian<uint16_t>(&stored[2 * i], name[i]);
-  const auto found = std::search(image.begin(), image.end(), stored.begin(), stored.end());
+  const auto found = FindText(image, u"picture 00500");
   ASSERT_NE(found, image.end());
   StoreBigEndian<uint32_t>(&*found - 2 * 8 - 4, 300);  // the length of the whole name
 
@@ -153,6 +173,49 @@ TEST(StoreImage, GivesTheRecordsBeforeADamagedPage) {
   EXPECT_FALSE(read.Find({SampleName(500), "pAdd"_4cc}));
   auto next = records.begin();
   for (const TPropertyInfoRef& record : read) EXPECT_TRUE(record->Equal(**next++));
+}
+
+TEST(StoreImage, FollowsItsEditsRoundAfterRound) {
+  std::mt19937 random(3);
+  TPropertySnapshot snapshot{SampleRecords(1500), {}, {}};
+  std::vector<uint8_t> image = EncodeStoreImage(snapshot.records);
+  for (int round = 0; round < 40; ++round) {
+    snapshot.edits.clear();
+    for (int edit = 0; edit < 8; ++edit) {
+      SetComment(snapshot, random() % 1600, std::string(random() % 600, 'x'));
+      RemoveComment(snapshot, random() % 1600);
+    }
+    TPropertyRecords told, read;
+    image = UpdateStoreImage(std::move(image), snapshot, told);
+    ASSERT_EQ(Decode(image, read), StoreImageState::Sound) << round;
+    ASSERT_TRUE(AreSame(read, snapshot.records));
+    ASSERT_TRUE(AreSame(told, snapshot.records));
+  }
+}
+
+TEST(StoreImage, KeepsNoTraceOfWhatWasRemoved) {
+  TPropertySnapshot snapshot{SampleRecords(1000), {}, {}};
+  for (const size_t item : {0, 500, 999}) SetComment(snapshot, item, "a secret");
+  std::vector<uint8_t> image = EncodeStoreImage(snapshot.records);
+  RemoveComment(snapshot, 0);
+  RemoveComment(snapshot, 999);
+  SetComment(snapshot, 500, std::string(2000, 'x'));  // too large for any file
+  TPropertyRecords records;
+  image = UpdateStoreImage(std::move(image), snapshot, records);
+  ASSERT_FALSE(image.empty());
+  EXPECT_EQ(FindText(image, u"a secret"), image.end());
+}
+
+TEST(StoreImage, IsNotUpdatedWhenOutOfOrderOrHalfEmpty) {
+  TPropertySnapshot snapshot{SampleRecords(1000), {}, {}};
+  SetComment(snapshot, 7, "new");
+  TPropertyRecords records;
+  std::vector<uint8_t> image = EncodeStoreImage(snapshot.records);
+  FindText(image, u"picture 00500")[1] = 'q';
+  EXPECT_TRUE(UpdateStoreImage(image, snapshot, records).empty());
+  image = EncodeStoreImage(snapshot.records);
+  image.resize(2 * image.size());
+  EXPECT_TRUE(UpdateStoreImage(image, snapshot, records).empty());
 }
 
 // Changes some bytes, words or blocks of an image, or cuts its end off.
@@ -212,12 +275,23 @@ TEST(StoreImage, SurvivesAnyDamage) {
       read = {};
       const std::clock_t start = std::clock();
       state = Decode(image, read);
+      for (const TPropertyInfoRef& record : read) ASSERT_TRUE(record);  // this makes them
       time = std::min(time, std::clock() - start);
     }
     damaged += state != StoreImageState::Sound;
     slowest = std::max(slowest, time);
     // The smallest record takes twelve bytes.
     ASSERT_LE(read.Count(), image.size() / 12);
+
+    // An update either refuses the image, or does what reading and a new image would have done.
+    TPropertySnapshot snapshot{read, {}, {}};
+    SetComment(snapshot, random() % 450, "new");
+    RemoveComment(snapshot, random() % 450);
+    TPropertyRecords told;
+    if (const auto updated = UpdateStoreImage(image, snapshot, told); !updated.empty()) {
+      ASSERT_EQ(Decode(updated, read = {}), StoreImageState::Sound);
+      ASSERT_EQ(Describe(read), Describe(snapshot.records));
+    }
   }
   EXPECT_GT(damaged, runs / 10);
   EXPECT_LT(slowest, kSlow);

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include "foundation/StoreNames.h"
 #include "foundation/UniChars.h"
 #include "fsaccess/URLInfo.h"
 #include "platform/DisplayName.h"
@@ -96,7 +97,7 @@ const std::unordered_map<TString, TString>& SystemState::FirmlinkMappings() {
 }
 
 const TString& SystemState::GetPropertyStoreName() {
-  static const TString& name = *new TString(".VK_Store"_qk);
+  static const TString& name = *new TString(kStoreFileName);
   return name;
 }
 

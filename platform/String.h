@@ -179,6 +179,7 @@ int QkStringCompare(QkStringRef a, QkRange range, QkStringRef b, unsigned option
 
 // The order of names in stored files: it must never change.
 int _QkStringCompareForBrinda(QkStringRef a, QkStringRef b, unsigned options);
+int _QkStringCompareForBrinda(std::u16string_view a, std::u16string_view b, unsigned options);
 
 // -- Constant strings: "text"_qk is an endless string of ASCII text, made by the compiler.
 

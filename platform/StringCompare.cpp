@@ -111,10 +111,13 @@ int QkStringCompare(QkStringRef a, QkRange range, QkStringRef b, unsigned option
   });
 }
 
-// The records of every stored file are sorted by this. Whoever changes how text is compared above,
-// or the table of letter cases, gives this function a copy of what there was before.
+// The records of every stored file are sorted by these. Whoever changes how text is compared above,
+// or the table of letter cases, gives them a copy of what there was before.
 int _QkStringCompareForBrinda(QkStringRef a, QkStringRef b, unsigned options) {
   return QkStringCompare(a, b, options);
+}
+int _QkStringCompareForBrinda(std::u16string_view a, std::u16string_view b, unsigned options) {
+  return Compare(a, b, options);
 }
 
 bool QkString::isEqualToString(const QkString& other) const {
