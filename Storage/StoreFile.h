@@ -32,6 +32,7 @@ class TStoreFile {
   // The object belongs to the folder that has the path now, and never touches one that takes its
   // place.
   explicit TStoreFile(const TString& folderPath);
+  const TString& FolderPath() const { return fFolderPath; }
   // The file of the same folder under another path; none when that leads to another folder.
   std::optional<TStoreFile> MovedTo(const TString& folderPath) const;
 

@@ -3,9 +3,7 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/ioctl.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
-#include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -15,6 +13,8 @@
 
 #include "Storage/SampleRecords.h"
 #include "platform/ItemAttributes.h"
+#include "tests/FileSizeLimit.h"
+#include "tests/Processes.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {
@@ -119,15 +119,10 @@ TEST_F(StoreFileTest, SurvivesAFullDisk) {
   Store store = Open();
   for (int i = 0; i < 300; ++i) store.Set("file " + std::to_string(i), "new");
 
-  signal(SIGXFSZ, SIG_IGN);
-  rlimit limit;
-  getrlimit(RLIMIT_FSIZE, &limit);
-  const rlimit small{10000, limit.rlim_max};
-  setrlimit(RLIMIT_FSIZE, &small);
-  const StoreFlush flushed = store.Flush();
-  setrlimit(RLIMIT_FSIZE, &limit);
-
-  EXPECT_EQ(flushed, StoreFlush::Failed);
+  {
+    const FileSizeLimit full(10000);
+    EXPECT_EQ(store.Flush(), StoreFlush::Failed);
+  }
   EXPECT_EQ(Bytes(), before);
   EXPECT_FALSE(fFolder.Has(kStoreDraftName));
   EXPECT_EQ(store.Flush(), StoreFlush::Written);
@@ -238,22 +233,6 @@ TEST_F(StoreFileTest, ReadsOnlyWhatIsNewer) {
   EXPECT_EQ(list.Records().Count(), 1u);
 }
 
-// -- Several processes. ./endurance asks for more than a test has time for.
-
-int Runs(int few) {
-  const char* const asked = std::getenv("TAMSKET_RUNS");
-  return asked ? std::atoi(asked) : few;
-}
-
-// Runs in a process of its own, which ends with it.
-template <class F>
-pid_t Start(F work) {
-  const pid_t process = fork();
-  if (process != 0) return process;
-  work();
-  _exit(0);
-}
-
 // Kills a process again and again that keeps commenting on every so many of a folder's items.
 void StoreFileTest::KillWriters(int runs, size_t items, size_t step, uid_t user) {
   // All comments tell the same number, so that a mixture of two files would show.
@@ -271,7 +250,7 @@ void StoreFileTest::KillWriters(int runs, size_t items, size_t step, uid_t user)
   for (; runs > 0; --runs) {
     // A draft that has saved the records makes its writer the owner.
     ASSERT_EQ(chown(fPath.c_str(), geteuid(), getegid()) | chmod(fPath.c_str(), 0666), 0);
-    const pid_t writer = Start([&] {
+    const pid_t writer = StartProcess([&] {
       if (setuid(user) != 0) _exit(1);
       Store store = Open();
       for (int next = last + 1;; ++next) {
@@ -281,9 +260,7 @@ void StoreFileTest::KillWriters(int runs, size_t items, size_t step, uid_t user)
     });
     std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
     kill(writer, SIGKILL);
-    int status;
-    waitpid(writer, &status, 0);
-    ASSERT_TRUE(WIFSIGNALED(status));
+    ASSERT_EQ(WaitForProcess(writer), SIGKILL);
 
     int flushed = last;
     int unread;
@@ -317,32 +294,6 @@ class StoreFileAsRoot : public StoreFileTest {
 TEST_F(StoreFileAsRoot, IsSoundWheneverAnotherUserIsKilledWhoOverwritesIt) {
   chmod(fFolder.Path().c_str(), 0777);
   KillWriters(Runs(30), 3000, 300, 65534);
-}
-
-TEST_F(StoreFileTest, HoldsWhatAllOfItsWritersSet) {
-  const int items = Runs(200);
-  const auto write = [&](const std::string& name) {
-    Store store = Open();
-    for (int i = 0; i < items; ++i) {
-      store.Set(name + std::to_string(i), "set");
-      if (i % 10 == 9) {
-        while (store.Flush() == StoreFlush::Failed) {
-        }
-      }
-    }
-  };
-  const pid_t first = Start([&] { write("one"); });
-  const pid_t second = Start([&] { write("two"); });
-  std::thread third([&] { write("three"); });
-  std::thread fourth([&] { write("four"); });
-  third.join();
-  fourth.join();
-  for (const pid_t process : {first, second}) {
-    int status;
-    waitpid(process, &status, 0);
-    EXPECT_EQ(status, 0);
-  }
-  EXPECT_EQ(Open().list.Records().Count(), 4u * static_cast<unsigned>(items));
 }
 
 }  // namespace

@@ -3,13 +3,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <ctime>
 #include <random>
 
 #include "Storage/BigEndian.h"
 #include "Storage/PropertyStream.h"
 #include "Storage/SampleRecords.h"
+#include "tests/Processes.h"
 
 namespace {
 
@@ -252,10 +252,8 @@ void Damage(std::vector<uint8_t>& image, std::mt19937& random) {
   }
 }
 
-// TAMSKET_RUNS asks for more: ./endurance does.
 TEST(StoreImage, SurvivesAnyDamage) {
-  const char* const asked = std::getenv("TAMSKET_RUNS");
-  const int runs = asked ? std::atoi(asked) : 1000;
+  const int runs = Runs(1000);
   std::vector<std::vector<uint8_t>> images;
   for (const size_t items : {1, 30, 150, 450}) {
     images.push_back(EncodeStoreImage(SampleRecords(items)));

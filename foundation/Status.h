@@ -6,9 +6,12 @@
 
 // -- Of the library's own
 
-inline constexpr int32_t kStatusWrongType = -8050;       // the value does not convert
-inline constexpr int32_t kStatusNoItem = -8058;          // no such item or URL, or a bad name
+inline constexpr int32_t kStatusWrongType = -8050;   // the value does not convert
+inline constexpr int32_t kStatusNoProperty = -8051;  // the code is not known here, or has no value
+inline constexpr int32_t kStatusNothingChanged = -8057;
+inline constexpr int32_t kStatusNoItem = -8058;  // no such item or URL, or a bad name
 inline constexpr int32_t kStatusNoPath = -8060;
+inline constexpr int32_t kStatusNoOperation = -8062;
 inline constexpr int32_t kStatusBufferTooSmall = -8063;  // its length then tells the size needed
 inline constexpr int32_t kStatusNoValue = -8072;         // an argument or a value is missing
 

@@ -1,5 +1,6 @@
 // A folder's store against SQLite with its default journal, doing the same work on the same disk:
-// both end with the same records in memory and the same changes on the disk.
+// both end with records in memory that can be looked up, and with the same changes on the disk. The
+// store makes a record when it is first asked for; "AndReadAll" asks for all.
 
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
@@ -9,7 +10,8 @@
 #include <thread>
 
 #include "Storage/SampleRecords.h"
-#include "Storage/StoreFile.h"
+#include "fsaccess/URLInfo.h"
+#include "nodes/BrindaPlusPropertyStore.h"
 
 namespace {
 
@@ -33,24 +35,32 @@ TPropertyValue Position(uint32_t x) {
 
 // -- The store
 
-class Store {
- public:
-  Store(const Folder& folder, size_t items) : fFile(folder.Path()) {
-    TPropertyInfoList list;
-    for (const TPropertyInfoRef& record : SampleRecords(items)) list.Set(*record);
-    Flush(list);
-  }
-  void Load(TPropertyInfoList& list) { fFile.Read(list); }
-  void SetPosition(TPropertyInfoList& list, const TString& name, uint32_t x) {
-    list.Set({name, "Iloc"_4cc, Position(x)});
-  }
-  void Flush(TPropertyInfoList& list) {
-    if (fFile.Flush(list, TStoreFile::WhenMissing::Create) != StoreFlush::Written) std::abort();
-  }
+using Store = TBrindaPlusPropertyStore;
 
- private:
-  TStoreFile fFile;
-};
+Store::Ptr LoadStore(const Folder& folder) {
+  const auto item = std::make_shared<TQkURLInfo>();
+  if (item->Initialize(folder.Path().c_str()) != 0) std::abort();
+  const Store::Ptr store = Store::CreatePropertyStore(item, true, true);
+  store->GetProperties();
+  return store;
+}
+
+void Flush(Store& store) {
+  store.FlushChanges();
+  if (store.IsDirty() || !store.HasPersistentStore()) std::abort();
+}
+
+void FillStore(const Folder& folder, int64_t items) {
+  const Store::Ptr store = LoadStore(folder);
+  for (const TPropertyInfoRef& record : SampleRecords(static_cast<size_t>(items))) {
+    store->SetProperty(TPropertyInfo(*record), false);
+  }
+  Flush(*store);
+}
+
+void SetPosition(Store& store, const TString& name, uint32_t x) {
+  store.SetProperty({name, "Iloc"_4cc, Position(x)}, false);
+}
 
 // -- SQLite
 
@@ -159,14 +169,20 @@ class Database {
 
 void StoreLoad(benchmark::State& state) {
   const Folder folder;
-  Store store(folder, static_cast<size_t>(state.range(0)));
-  for (auto _ : state) {
-    TPropertyInfoList list;
-    store.Load(list);
-    benchmark::DoNotOptimize(list);
-  }
+  FillStore(folder, state.range(0));
+  for (auto _ : state) benchmark::DoNotOptimize(LoadStore(folder));
 }
 BENCHMARK(StoreLoad)->Arg(3000)->Arg(50000)->Unit(benchmark::kMillisecond);
+
+void StoreLoadAndReadAll(benchmark::State& state) {
+  const Folder folder;
+  FillStore(folder, state.range(0));
+  for (auto _ : state) {
+    const Store::Ptr store = LoadStore(folder);
+    for (const auto& record : store->GetProperties().Records()) benchmark::DoNotOptimize(record);
+  }
+}
+BENCHMARK(StoreLoadAndReadAll)->Arg(3000)->Arg(50000)->Unit(benchmark::kMillisecond);
 
 void SQLiteLoad(benchmark::State& state) {
   const Folder folder;
@@ -181,14 +197,13 @@ BENCHMARK(SQLiteLoad)->Arg(3000)->Arg(50000)->Unit(benchmark::kMillisecond);
 
 void StoreLoadChangeTenFlush(benchmark::State& state) {
   const Folder folder;
-  Store store(folder, static_cast<size_t>(state.range(0)));
+  FillStore(folder, state.range(0));
   uint32_t x = 0;
   for (auto _ : state) {
-    TPropertyInfoList list;
-    store.Load(list);
+    const Store::Ptr store = LoadStore(folder);
     ++x;
-    for (size_t i = 0; i < 10; ++i) store.SetPosition(list, SampleName(i * 7), x);
-    store.Flush(list);
+    for (size_t i = 0; i < 10; ++i) SetPosition(*store, SampleName(i * 7), x);
+    Flush(*store);
   }
 }
 BENCHMARK(StoreLoadChangeTenFlush)
@@ -214,28 +229,26 @@ BENCHMARK(SQLiteLoadChangeTenFlush)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 
-// The longest time that setting a property took while another thread flushed all the time.
-void SetPropertyDuringFlush(benchmark::State& state) {
+// The longest time that setting a property took, while another thread flushes all the time or does
+// not: a thread is also held up by the machine.
+void LongestSetProperty(benchmark::State& state, bool flushes) {
   const Folder folder;
-  Store store(folder, static_cast<size_t>(state.range(0)));
-  TPropertyInfoList list;
-  store.Load(list);
-  std::atomic<bool> isDone = false;
-  std::thread flushing([&] {
-    while (!isDone) store.Flush(list);
+  FillStore(folder, 3000);
+  const Store::Ptr store = LoadStore(folder);
+  const std::jthread flushing([&](std::stop_token stop) {
+    while (flushes && !stop.stop_requested()) store->FlushChanges();
   });
   std::chrono::nanoseconds longest{};
   uint32_t x = 0;
   for (auto _ : state) {
-    ++x;
+    const TString name = SampleName(++x % 3000);
     const auto start = std::chrono::steady_clock::now();
-    store.SetPosition(list, SampleName(x % 3000), x);
+    SetPosition(*store, name, x);
     longest = std::max<std::chrono::nanoseconds>(longest, std::chrono::steady_clock::now() - start);
   }
-  isDone = true;
-  flushing.join();
   state.counters["longest_us"] = static_cast<double>(longest.count()) / 1e3;
 }
-BENCHMARK(SetPropertyDuringFlush)->Arg(3000)->Arg(50000);
+BENCHMARK_CAPTURE(LongestSetProperty, Alone, false)->Iterations(200'000);
+BENCHMARK_CAPTURE(LongestSetProperty, DuringFlushes, true)->Iterations(200'000);
 
 }  // namespace

@@ -1,0 +1,35 @@
+#include "api/PropertyStoreHandle.h"
+
+#include <exception>
+
+#include "foundation/Log.h"
+#include "fsaccess/URLInfo.h"
+
+namespace {
+
+// The caller may never have opened a context.
+void SetUpProcess() {
+  TQkURLInfo::Initialize();
+  InitializeDebugFlags();
+}
+
+}  // namespace
+
+PropertyStoreRef _CopyPropertyStoreWithURL(QkURLRef folderURL) try {
+  const StAutoreleaseScope scope;
+  SetUpProcess();
+  if (!folderURL) return nullptr;
+  const auto folder = std::make_shared<TQkURLInfo>();
+  folder->Initialize(folderURL, true, false);  // a folder that is not there has no records
+  const auto store = TBrindaPlusPropertyStore::CreateReadOnlyPropertyStore(folder);
+  store->GetProperties();
+  return new OpaquePropertyStore{store};
+} catch (const std::exception&) {
+  return nullptr;
+}
+
+void _ReleasePropertyStore(PropertyStoreRef store) {
+  const StAutoreleaseScope scope;
+  SetUpProcess();
+  delete store;
+}

@@ -1,0 +1,9 @@
+// What stands behind a client's handle of a property store.
+#pragma once
+
+#include "nodes/BrindaPlusPropertyStore.h"
+#include "tamsket/PropertyStore.h"
+
+struct OpaquePropertyStore {
+  const TBrindaPlusPropertyStore::Ptr fStore;
+};
