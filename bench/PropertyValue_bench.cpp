@@ -52,6 +52,10 @@ void Payload(const std::string& name, const T& payload) {
 
 const int registered = [] {
   Payload("Bool", true);
+  Payload("Byte", uint8_t{5});
+  Payload("Int16", int16_t{5});
+  Payload("Int32", int32_t{5});
+  Payload("Code", uint32_t{5});
   Payload("Int64", int64_t{5});
   Payload("Time", 5.0);
   Payload("Point", Point{1, 2});
@@ -61,12 +65,21 @@ const int registered = [] {
   Payload("TString constant", TString("a name of a file.txt"_qk));
   Payload("QkURL", TRef<QkURLRef>(ZvURL::fileURL("/tmp"_qk, true)));
   Payload("QkNumber", TRef<QkNumberRef>(ZvNumber::with(int64_t{5})));
-
+  Payload("Object", TRef<ZvObject*>(ZvNumber::with(int64_t{5})));
+  Payload("QkString", TRef<QkStringRef>(ZvString::withUTF8("a name of a file.txt")));
+  Payload("QkArray", TRef<QkArrayRef>(ZvArray::with({})));
+  Payload("QkDictionary", TRef<QkDictionaryRef>(ZvDictionary::with({})));
+  Payload("QkFileSecurity", TRef<QkFileSecurityRef>(QkFileSecurity::make()));
   static uint8_t bytes[64];
-  const TPropertyValue blob(Blob{sizeof bytes, sizeof bytes, bytes});
-  benchmark::RegisterBenchmark("Blob of 64 bytes/copy", [=](auto& state) { Copy(state, blob); });
-  benchmark::RegisterBenchmark("Blob of 64 bytes/compare",
-                               [=](auto& state) { Compare(state, blob); });
+  Payload("QkData", TRef<QkDataRef>(ZvData::with(bytes)));
+
+  const auto alone = [](const std::string& name, const TPropertyValue& value) {
+    benchmark::RegisterBenchmark((name + "/copy").c_str(), Copy<TPropertyValue>, value);
+    benchmark::RegisterBenchmark((name + "/compare").c_str(), Compare<TPropertyValue>, value);
+  };
+  alone("Blob of 64 bytes", TPropertyValue(Blob{sizeof bytes, sizeof bytes, bytes}));
+  alone("Box",
+        TPropertyValue(TReferenceCounted::Make<ZvObject>(RefCountedType::Notifier, nullptr)));
   return 0;
 }();
 

@@ -32,7 +32,7 @@ TRef<QkLog*> LogObj(TLogCategory category);
 bool LogWithVantlogEnabled();
 void SetLogWithVantlog(bool on);
 
-// Whether operations log how long they take. Set by InitializeDebugFlags.
+// Whether operations note how long they take. Set by InitializeDebugFlags.
 extern std::atomic<bool> gOperationTimingEnabled;
 
 // Reads the debug flags on the first call: an item at /tmp/OperationTimes, also a broken link,

@@ -5,13 +5,10 @@
 #include <ostream>
 
 #include "foundation/Collator.h"
+#include "foundation/Status.h"
 #include "foundation/UniChars.h"
 #include "platform/StringText.h"
 #include "platform/Unicode.h"
-
-namespace {
-constexpr int32_t kDestinationTooSmall = -8063;
-}
 
 // -- Making strings
 
@@ -79,7 +76,7 @@ bool TString::GetCString(char* buffer, size_t size) const {
 
 int32_t TString::CopyToUniString(UniString& record) const {
   record.length = Length();
-  if (fString->length() > record.capacity || !record.buffer) return kDestinationTooSmall;
+  if (fString->length() > record.capacity || !record.buffer) return kStatusBufferTooSmall;
   fString->copyCharacters(fString->fullRange(), record.buffer);
   return 0;
 }

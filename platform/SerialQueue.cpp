@@ -20,7 +20,15 @@ void SerialQueue::drain() {
   while (takeBlocks(blocks)) {
     for (Block& block : blocks) RunBlock(block);
     blocks.clear();
+    linger();
   }
+}
+
+// Whoever has given one block often gives the next at once, and waking a thread for it would cost
+// him more than this wait costs here.
+void SerialQueue::linger() {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds(5);
+  while (std::chrono::steady_clock::now() < end) __builtin_ia32_pause();
 }
 
 // All blocks at once, so that the lock is taken once for many. Without any, the thread is given up.

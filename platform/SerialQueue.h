@@ -16,6 +16,7 @@ class SerialQueue final : public DispatchQueue {
 
  private:
   void drain();
+  static void linger();
   bool takeBlocks(std::vector<Block>& blocks);
 
   const std::string fLabel;
