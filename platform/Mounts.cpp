@@ -201,3 +201,20 @@ uint64_t MountTable::deviceOf(int16_t volume) const {
   const auto index = static_cast<size_t>(volume);
   return index < fDevices.size() ? fDevices[index] : 0;
 }
+
+std::vector<MountTable::Change> MountTable::changesSince(const MountTable& earlier) const {
+  const auto sameIn = [](const MountTable& table, const Mount& mount) {
+    const Mount* const same = table.find(mount.id);
+    return same && same->isVolume && same->volume == mount.volume ? same : nullptr;
+  };
+  std::vector<Change> changes;
+  for (const Mount& mount : earlier.fMounts) {
+    if (mount.isVolume && !sameIn(*this, mount)) changes.push_back({&mount, nullptr});
+  }
+  for (const Mount& mount : fMounts) {
+    const Mount* const before = sameIn(earlier, mount);
+    if (mount.isVolume && (!before || before->path != mount.path))
+      changes.push_back({before, &mount});
+  }
+  return changes;
+}

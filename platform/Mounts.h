@@ -36,6 +36,14 @@ class MountTable {
   const Mount* find(uint64_t id) const { return FindMount(fMounts, id); }
   const std::vector<Mount>& mounts() const { return fMounts; }
 
+  // A volume that went has no `after`, one that came no `before`, and one that moved has both.
+  // Those that went stand first. The mounts belong to the two tables.
+  struct Change {
+    const Mount* before;
+    const Mount* after;
+  };
+  std::vector<Change> changesSince(const MountTable& earlier) const;
+
  private:
   friend class MountReader;
 

@@ -81,7 +81,7 @@ TRef<QkErrorRef> QkURLCopyResourcePropertyForKey(QkURLRef url, QkStringRef name,
     value = PartOfURL(key, url);
     return nullptr;
   }
-  if (IsAlwaysMissing(key)) return nullptr;
+  if (IsAlwaysMissing(key) || IsToldByVolumeNotice(key, url, value)) return nullptr;
   if (const uint8_t groups = FactsFor(key)) {
     ItemFacts facts;
     if (const ErrorNumber error = KnowFacts(url, groups, facts)) return ErrorAbout(url, error);

@@ -71,8 +71,7 @@ std::string ValueOnDisk(const std::string& device, const char* key) {
   return value;
 }
 
-std::string ValueOfDevice(const Mount& volume, const char* links, const char* key) {
-  const std::string device = Disks().deviceOf(volume);
+std::string ValueOfDevice(const std::string& device, const char* links, const char* key) {
   if (device.empty()) return {};
   const std::optional<std::string> linked = NameOfLinkTo(device, links);
   return linked ? *linked : ValueOnDisk(device, key);
@@ -82,7 +81,7 @@ std::string ValueOfDevice(const Mount& volume, const char* links, const char* ke
 
 std::string VolumeUUIDOf(const Mount& volume) {
   if (const std::optional<std::string> uuid = UUIDFromKernel(volume)) return *uuid;
-  std::string uuid = ValueOfDevice(volume, "/dev/disk/by-uuid", "UUID");
+  std::string uuid = ValueOfDevice(Disks().deviceOf(volume), "/dev/disk/by-uuid", "UUID");
   for (char& digit : uuid) {
     if (digit >= 'a' && digit <= 'z') digit = static_cast<char>(digit - 'a' + 'A');
   }
@@ -90,8 +89,9 @@ std::string VolumeUUIDOf(const Mount& volume) {
 }
 
 std::string VolumeNameOf(const Mount& volume) {
-  std::optional<std::string> label = LabelFromKernel(volume);
-  if (!label) label = ValueOfDevice(volume, "/dev/disk/by-label", "LABEL");
+  const std::string device = Disks().deviceOf(volume);
+  std::optional<std::string> label = device.empty() ? "" : LabelFromKernel(volume);
+  if (!label) label = ValueOfDevice(device, "/dev/disk/by-label", "LABEL");
   if (!label->empty()) return *label;
   return volume.path == "/" ? "/" : std::filesystem::path(volume.path).filename();
 }

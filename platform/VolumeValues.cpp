@@ -83,6 +83,27 @@ TRef<ZvURL*> VolumeURLOf(const Mount& volume) {
   return ZvURL::fileURL(ZvString::withFileName(volume.path).get(), true);
 }
 
+TRef<ZvURL*> VolumeNoticeURLOf(const Mount& volume) {
+  const TRef<ZvURL*> url = VolumeURLOf(volume);
+  const auto keep = [&](ResourceKey key, const TRef<ZvObject*>& value) {
+    TRef<ZvObject*> none;
+    uint32_t moment = 0;
+    url->knownValues().getObject(key, none, moment);
+    url->knownValues().keepObject(key, value, moment);
+  };
+  keep(ResourceKey::VolumeRefNum, ZvNumber::with(volume.volume));
+  keep(ResourceKey::DeviceRefNum, Number(volume.device));
+  keep(ResourceKey::IsVolume, kQkBooleanTrue);
+  return url;
+}
+
+bool IsToldByVolumeNotice(ResourceKey key, QkURLRef url, TRef<ZvObject*>& value) {
+  uint32_t moment = 0;
+  return (key == ResourceKey::VolumeRefNum || key == ResourceKey::DeviceRefNum ||
+          key == ResourceKey::IsVolume) &&
+         url->knownValues().getObject(key, value, moment);
+}
+
 ErrorNumber ReadVolumeValue(ResourceKey key, const Mount& volume, TRef<ZvObject*>& value) {
   switch (key) {
     case ResourceKey::VolumeURL:

@@ -42,4 +42,9 @@ uint64_t VolumeFlagsOf(const Mount& volume, uint64_t mask);
 // A URL of the volume's root folder that knows nothing yet.
 TRef<ZvURL*> VolumeURLOf(const Mount& volume);
 
+// The same for a notice about the volume. It tells the volume's two numbers, and that it is one,
+// without asking it: by then it may be gone, or its server may never answer.
+TRef<ZvURL*> VolumeNoticeURLOf(const Mount& volume);
+bool IsToldByVolumeNotice(ResourceKey key, QkURLRef url, TRef<ZvObject*>& value);
+
 ErrorNumber ReadVolumeValue(ResourceKey key, const Mount& volume, TRef<ZvObject*>& value);

@@ -8,6 +8,7 @@
 #include "platform/VolumeCalls.h"
 #include "platform/VolumeLabels.h"
 #include "tests/MountedVolume.h"
+#include "tests/VolumeNotices.h"
 
 namespace {
 
@@ -28,10 +29,6 @@ bool Has(const std::string& path, uint64_t flag) {
   uint64_t flags = 0;
   EXPECT_FALSE(_QkURLGetVolumePropertyFlags(At(path).get(), flag, flags));
   return flags != 0;
-}
-
-int16_t NumberOf(const std::string& path) {
-  return static_cast<int16_t>(std::stoi(Value(path, _kQkURLVolumeRefNumKey)));
 }
 
 TEST(VolumeValues, FileSystemsOfOtherMachinesGoByTheirCommonNames) {
@@ -56,10 +53,10 @@ TEST(VolumeValuesAsRoot, ADiskTellsWhatItIs) {
     EXPECT_TRUE(Has(volume.Path(), kVolumeIsReadOnly));
     EXPECT_FALSE(Has(volume.Path(), kVolumeIsInternal | kVolumeIsNotBrowsed));
     EXPECT_EQ(Has(volume.Path(), kVolumeSupportsCloning), make == "mkfs.btrfs");
-    EXPECT_FALSE(AreVolumesOnOneDisk(NumberOf(volume.Path()), YjGetBootDrive()));
+    EXPECT_FALSE(AreVolumesOnOneDisk(VolumeNumberOf(volume.Path()), YjGetBootDrive()));
 
     // The kernel says nothing for some types, FAT among them.
-    Mount silent = *MountTable::current()->volume(NumberOf(volume.Path()));
+    Mount silent = *MountTable::current()->volume(VolumeNumberOf(volume.Path()));
     silent.path = "/nowhere";
     EXPECT_EQ(VolumeUUIDOf(silent), kUpperUUID);
     EXPECT_EQ(VolumeNameOf(silent), "My Disk");
@@ -71,7 +68,7 @@ TEST(VolumeValuesAsRoot, MemoryIsANativeVolumeThatMayHaveNoSize) {
   const MountedVolume endless("size=0");
   if (!limited.IsMounted()) GTEST_SKIP() << "nothing may be mounted";
   FSVolumeInfo info;
-  ASSERT_EQ(FSGetVolumeInfo(NumberOf(limited.Path()), info), 0);
+  ASSERT_EQ(FSGetVolumeInfo(VolumeNumberOf(limited.Path()), info), 0);
   EXPECT_EQ(info.signature, kNativeSignature);
   EXPECT_EQ(info.root->path()->utf8(), limited.Path());
   EXPECT_EQ(Value(limited.Path(), kQkURLVolumeLocalizedNameKey), "volume");
@@ -93,12 +90,12 @@ TEST(VolumeValuesAsRoot, AMountMayAskNotToBeShown) {
 TEST(VolumeValuesAsRoot, TheNextVolumeAtOnePlaceHasAnotherNumber) {
   const MountedVolume volume;
   if (!volume.IsMounted()) GTEST_SKIP() << "nothing may be mounted";
-  const int16_t first = NumberOf(volume.Path());
+  const int16_t first = VolumeNumberOf(volume.Path());
   if (MountTable::current()->volume(first)->serial == 0) GTEST_SKIP() << "needs Linux 6.8";
 
   ASSERT_EQ(umount(volume.Path().c_str()), 0);
   ASSERT_EQ(mount("memory", volume.Path().c_str(), "tmpfs", 0, nullptr), 0);
-  EXPECT_GT(NumberOf(volume.Path()), first);
+  EXPECT_GT(VolumeNumberOf(volume.Path()), first);
   FSVolumeInfo info;
   EXPECT_EQ(FSGetVolumeInfo(first, info), kNoSuchVolume);
 }
