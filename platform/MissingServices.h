@@ -6,6 +6,7 @@
 #include <atomic>
 #include <string_view>
 
+#include "platform/Dispatch.h"
 #include "platform/Object.h"
 
 // Whether the operating system is an internal build of its maker. It never is; tests may say so.
@@ -36,3 +37,10 @@ constexpr int32_t QkReadOnlySystemVolumeState() {
 constexpr bool RzIsOpticalDisk(int16_t) {
   return false;
 }
+
+// Notices that the whole machine gets by name, such as that purgeable space has changed. Nobody
+// posts any, so the token stands for nothing and the handler is never called.
+inline int32_t notify_register_dispatch(std::string_view, DispatchQueue*, const Block&) {
+  return 1;
+}
+inline void notify_cancel(int32_t) {}
