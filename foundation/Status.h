@@ -6,7 +6,9 @@
 
 // -- Of the library's own
 
-inline constexpr int32_t kStatusWrongType = -8050;   // the value does not convert
+inline constexpr int32_t kStatusWrongVolumeFormat = -8000;
+inline constexpr int32_t kStatusWrongVolumeCase = -8001;  // it tells upper from lower case, or not
+inline constexpr int32_t kStatusWrongType = -8050;        // the value does not convert
 inline constexpr int32_t kStatusNoProperty = -8051;  // the code is not known here, or has no value
 inline constexpr int32_t kStatusNothingChanged = -8057;
 inline constexpr int32_t kStatusNoItem = -8058;  // no such item or URL, or a bad name
@@ -14,6 +16,7 @@ inline constexpr int32_t kStatusNoPath = -8060;
 inline constexpr int32_t kStatusNoOperation = -8062;
 inline constexpr int32_t kStatusBufferTooSmall = -8063;  // its length then tells the size needed
 inline constexpr int32_t kStatusNoValue = -8072;         // an argument or a value is missing
+inline constexpr int32_t kStatusLockRefused = -8075;     // an operation is at work there
 
 // -- Made from the errors of the system, see StatusTranslation.h
 

@@ -5,6 +5,8 @@
 #include <chrono>
 #include <cstdint>
 
+#include "platform/Clock.h"
+
 class TTime {
  public:
   static uint64_t MicrosecondsSinceStartup() {
@@ -20,7 +22,5 @@ class TTime {
   }
 
  private:
-  static std::chrono::nanoseconds SinceStartup() {
-    return std::chrono::steady_clock::now().time_since_epoch();
-  }
+  static std::chrono::nanoseconds SinceStartup() { return SteadyNow().time_since_epoch(); }
 };

@@ -1,0 +1,41 @@
+// The formats of volumes, by the numbers that clients know, and how one is recognised.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Those without a name are old formats, which only their signatures tell apart.
+enum VolumeFormat : int32_t {
+  kNoFormat = 0,
+  kFormatOldNative = 1,
+  kFormatNative = 2,
+  kFormatNativeJournaled = 3,  // every native file system of Linux
+  kFormatNFS = 5,
+  kFormatFAT = 8,
+  kFormatKelmo = 13,
+  kFormatNTFS = 18,
+  kFormatZelvo = 20,
+  kFormatExFAT = 21,
+  kFormatSMB = 22,
+};
+
+// Both give kNoFormat for what they do not know. The name decides first.
+VolumeFormat FormatOfTypeName(std::string_view name);
+VolumeFormat FormatOfSignature(uint16_t signature, uint16_t fileSystemID, bool isJournaled);
+
+bool FormatHasUNIXPermissions(VolumeFormat format);
+bool FormatHasCapacity(VolumeFormat format);
+// Whether a system may be installed on it, and the owners of its items be ignored.
+bool FormatIsOfTheSystem(VolumeFormat format);
+// Whether a local volume gets store files, which other systems would show to their users.
+bool FormatTakesStores(VolumeFormat format);
+
+// A volume of a container: "/dev/disk3s1" is volume 1 of "disk3".
+struct ContainerDevice {
+  std::string container;
+  uint8_t index = 0;
+  friend bool operator==(const ContainerDevice&, const ContainerDevice&) = default;
+};
+std::optional<ContainerDevice> ParseDeviceName(const std::string& mountedFrom);
