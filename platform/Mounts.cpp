@@ -152,10 +152,10 @@ class MountReader {
     bool isSettled = false;
     for (int i = 0; i < kTries && !isSettled; ++i) {
       table->fMounts = ParseMountList(Files::ReadMachineText(fList.descriptor()), root);
-      AddSerialNumbers(table->fMounts, fTable ? fTable->fMounts : std::vector<Mount>());
+      AddSerialNumbers(table->fMounts, fTable->fMounts);
       isSettled = !hasChanged();
     }
-    fIsComplete = isSettled;
+    fIsComplete = isSettled && fList;
     table->fRoot = root.id;
     fNumbers.assign(table->fMounts, root.id);
     table->fDevices = fNumbers.devices();
@@ -166,7 +166,7 @@ class MountReader {
   std::mutex fLock;  // guards all that follows
   OpenFile fList;
   OpenFile fWatchedList;
-  MountTable::Ptr fTable;
+  MountTable::Ptr fTable = std::make_shared<MountTable>();
   bool fIsComplete = false;
   VolumeNumbers fNumbers;
   std::map<MountTable::Follower, Follower> fFollowers;

@@ -32,6 +32,24 @@ TEST(VolumeObserverAsRoot, HearsByItselfOfAVolumeThatComesMovesAndGoes) {
   EXPECT_EQ(notices.Next(1), (Notices{{kVolumeUnmounted, mounted.volume}}));
 }
 
+TEST(VolumeObserverAsRoot, AVolumeThatNeverAnswersHoldsUpNoNotice) {
+  const TemporaryFolder folder;
+  const std::string dead = folder.MakeFolder("dead");
+  const std::string alive = folder.MakeFolder("alive");
+  VolumeNotices notices(folder.Path());
+  OpenFile server;
+  Files::Open("/dev/fuse", {.access = Files::Access::ReadWrite}, server);
+  const std::string options =
+      "rootmode=40000,user_id=0,group_id=0,fd=" + std::to_string(server.descriptor());
+  if (mount("nobody", dead.c_str(), "fuse.sshfs", 0, options.c_str()) != 0)
+    GTEST_SKIP() << "no program may play a disk";
+  EXPECT_EQ(notices.Next(1).at(0).event, kVolumeMounted);
+  EXPECT_EQ(mount("memory", alive.c_str(), "tmpfs", 0, nullptr), 0);
+  EXPECT_EQ(notices.Next(1), (Notices{{kVolumeMounted, VolumeNumberOf(alive)}}));
+  server.close();
+  for (const std::string& path : {dead, alive}) umount2(path.c_str(), MNT_DETACH);
+}
+
 TEST(Unmount, TheBootVolumeAndOneThatIsGoneAreRefused) {
   EXPECT_EQ(UnmountVolume(YjGetBootDrive(), UnmountScope::WholeDisk), kEBUSY);
   EXPECT_EQ(UnmountVolume(0, UnmountScope::ThisVolume), kENODEV);
