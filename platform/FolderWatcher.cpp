@@ -160,8 +160,14 @@ void FolderWatcher::watchTree(const std::string& top, FileTime reportSince, uint
     if (IsOutOfWatches(error)) return fReport({{top, flags | kFolderMustBeRescanned}});
     if (error) continue;
     if (status.changed >= reportSince) fReport({{path, flags}});
-    AddSubfolders(path, folder.descriptor(), paths);
+    if (!status.isMountPoint || isTopOfTree(path)) AddSubfolders(path, folder.descriptor(), paths);
   }
+}
+
+bool FolderWatcher::isTopOfTree(const std::string& path) {
+  const std::lock_guard guard(fLock);
+  const auto observed = fObserved.find(path);
+  return observed != fObserved.end() && observed->second.ofTree > 0;
 }
 
 ErrorNumber FolderWatcher::watch(const std::string& path, OpenFile& folder, FileStatus& status) {

@@ -58,6 +58,7 @@ class FolderWatcher {
   void watchAgain(const std::string& path, uint32_t flags);
   void watchWay(const std::string& from, const std::string& to);
   void watchTree(const std::string& top, FileTime reportSince, uint32_t flags);
+  bool isTopOfTree(const std::string& path);
   ErrorNumber watch(const std::string& path, OpenFile& folder, FileStatus& status);
 
   const TRef<DispatchQueue*> fWalks;

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <poll.h>
+#include <sys/mount.h>
 
 #include <set>
 
@@ -147,6 +148,21 @@ TEST_F(FolderWatcherTest, AfterLostNoticesEveryObservedFolderMustBeRescanned) {
   fFolder.MakeFolder("tree/unnoticed");
   EXPECT_THAT(Events(), IsSupersetOf({"/busy/3", "/tree/3", "/tree/unnoticed/3"}));
   EXPECT_THAT(EventsOfWriting("tree/unnoticed/file"), ElementsAre("/tree/unnoticed/"));
+}
+
+using FolderWatcherAsRoot = FolderWatcherTest;
+
+TEST_F(FolderWatcherAsRoot, ATreeEndsWhereAnotherVolumeBegins) {
+  const std::string place = fFolder.MakeFolder("a/place");
+  Observe("a", WatchDepth::Tree);
+  if (mount("memory", place.c_str(), "tmpfs", 0, nullptr) != 0)
+    GTEST_SKIP() << "nothing may be mounted";
+  fFolder.MakeFolder("a/place/b");
+  fWatcher->handleMount(place);
+  EXPECT_THAT(EventsOfWriting("a/place/b/file"), IsEmpty());
+  Observe("a/place", WatchDepth::Tree);
+  EXPECT_THAT(EventsOfWriting("a/place/b/file"), ElementsAre("/a/place/b/"));
+  EXPECT_EQ(umount(place.c_str()), 0);
 }
 
 TEST(KernelQueue, RegistersFoldersThatCanBeOpened) {
