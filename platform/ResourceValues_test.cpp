@@ -29,7 +29,8 @@ class ResourceValuesTest : public testing::Test {
     return value ? value->description() : "missing";
   }
   static int64_t Number(QkURLRef url, QkStringRef key) {
-    const auto* const number = dynamic_cast<const QkNumber*>(Get(url, key).get());
+    const TRef<ZvObject*> value = Get(url, key);
+    const auto* const number = dynamic_cast<const QkNumber*>(value.get());
     return number ? number->int64Value() : -1;
   }
   static bool Is(QkURLRef url, QkStringRef key) { return Get(url, key).get() == kQkBooleanTrue; }
