@@ -4,9 +4,9 @@
 
 #include "foundation/Log.h"
 #include "foundation/PathName.h"
-#include "foundation/Preferences.h"
 #include "foundation/Redaction.h"
 #include "fsaccess/URLInfo.h"
+#include "fsaccess/VolumeInfo.h"
 #include "nodes/BrindaPlusPropertyStore.h"
 
 namespace {
@@ -90,7 +90,7 @@ bool TBrindaPlusPropertyStore::Read(TPropertyInfoList& list, std::optional<FileT
   FolderIsNowAt(fFolderReference.get());
   const auto home = CurrentHome();
   if (!home) return false;
-  if (PrefsBool("VKDontWriteNetworkStores"_qk, false, false) && !home->folder->IsLocalVolume()) {
+  if (!TFSVolumeInfo::ShouldWriteNetworkPropertyStores() && !home->folder->IsLocalVolume()) {
     return false;
   }
   return home->file.Read(list, newerThan);

@@ -10,6 +10,7 @@
 #include "tests/FileSizeLimit.h"
 #include "tests/Processes.h"
 #include "tests/TemporaryFolder.h"
+#include "tests/VolumeRecords.h"
 
 namespace {
 
@@ -175,7 +176,8 @@ TEST_F(PropertyStoreTest, StaysDirtyWhileTheDiskIsFull) {
 
 TEST_F(PropertyStoreTest, WaitsForItsFolderWhenThatWasMovedAway) {
   const std::string place = fFolder.MakeFolder("place");
-  const std::string moved = fFolder.Path("moved");
+  const TemporaryFolder farAway;
+  const std::string moved = farAway.Path("moved");
   const Store::Ptr store = Open(place);
   Set(*store, "a");
   std::filesystem::rename(place, moved);
@@ -211,6 +213,20 @@ TEST_F(PropertyStoreTest, LearnsWhereOthersTookItemsOfTheTrashFrom) {
   fStore->RemovePropertiesForName("theirs");
   fStore->SyncOutOfProcessChanges();  // the file is no news any more
   EXPECT_EQ(Records(*fStore), "mine:ptbL");
+}
+
+TEST_F(PropertyStoreTest, IsMadeAndFlushedByItsVolume) {
+  const VolumeRecords records;
+  Store::InstallInVolumes();
+  const TFSVolumeInfo::Ptr volume = VolumeRecords::VolumeAt(fFolder.Path());
+  const auto store = std::static_pointer_cast<Store>(
+      volume->GetExtendedPropertyStore(VolumeRecords::Item(fFolder.Path()), true));
+  ASSERT_TRUE(store);
+  Set(*store, "a");
+  volume->Flush(true);
+  EXPECT_EQ(Saved(), "a:cmmt");
+  EXPECT_FALSE(store->IsDirty());
+  volume->ClearVKStoreCache();
 }
 
 TEST(DirtyMark, OutlastsAFlushThatBeganBeforeTheLastChange) {
