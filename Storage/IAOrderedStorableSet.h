@@ -44,7 +44,7 @@ class IAOrderedStorableSet {
   virtual std::unique_ptr<IAOrderedStorableIterator> MakeIterator() = 0;
   // From the first record that is not less than this one.
   virtual std::unique_ptr<IAOrderedStorableIterator> MakeIterator(IAOrderedStorableRef from) = 0;
-  // Shows all records in their stored form, as the storage has them: four times as fast as an
+  // Shows all records in their stored form, as the storage has them: three times as fast as an
   // iterator. Before it throws for a damaged page it has shown the records before that page.
   virtual TreeShape Scan(IAStoredRecordVisitor& visitor) = 0;
 

@@ -5,7 +5,7 @@
 // meanwhile costs no more than before. Records themselves never change.
 //
 // Records from a file stay in their stored form until one near them is asked for: most are never,
-// and making them takes four times as long as reading the file.
+// and making them takes twice as long as reading the file.
 //
 // One thread at a time may use an object, also to read; copies are independent.
 #pragma once

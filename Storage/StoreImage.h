@@ -12,7 +12,7 @@
 std::vector<uint8_t> EncodeStoreImage(const TPropertyRecords& records);
 
 // The image with the snapshot's edits made on it, and the records that it then stands for. For few
-// edits of many records this takes a tenth of the time of a new image. Nothing, and no records,
+// edits of many records this takes a fraction of the time of a new image. Nothing, and no records,
 // when a new one is needed: this one is in any way other than this code would have made it, or
 // would be half empty.
 std::vector<uint8_t> UpdateStoreImage(std::vector<uint8_t> image, const TPropertySnapshot& snapshot,
