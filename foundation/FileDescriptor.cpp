@@ -22,8 +22,8 @@ Files::Links LinksFor(Symlinks symlinks) {
 }
 
 TRef<QkFileSecurity*> SecurityForNewFile(const QkFileSecurity& security) {
-  const TRef<QkFileSecurity*> copy = static_cast<QkFileSecurity*>(security.copy().get());
-  copy->group.reset();
+  const TRef<QkFileSecurity*> copy = security.clone();
+  copy->clearGroup();
   copy->mode = copy->mode.value_or(kNewFilePermissions) | kOwnerWrites;
   return copy;
 }

@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "foundation/Cast.h"
+#include "foundation/LegacyReferences.h"
 #include "foundation/PathName.h"
 #include "foundation/Preferences.h"
 #include "foundation/Status.h"
@@ -48,6 +49,13 @@ int32_t TQkURLInfo::Initialize(const char* path) {
   if (!path) return kStatusNoValue;
   const TRef<ZvURL*> url = ZvURL::fileURL(ZvString::withFileName(path).get(), false);
   return url ? Initialize(url.get(), true, true) : kStatusNoItem;
+}
+
+int32_t TQkURLInfo::Initialize(const FSRef& reference) {
+  const TRef<QkURLRef> url = CreateQkURLFromFSRef(&reference);
+  if (!url) return kStatusNoItem;
+  Initialize(url.get(), true, true);
+  return 0;
 }
 
 int32_t TQkURLInfo::Initialize(const TQkURLInfo* parent, const TString& name, bool fetch) {
@@ -177,7 +185,7 @@ const char* TQkURLInfo::PathAsCStr() const {
   }
   // Not under the lock: a file reference asks the disk for its path.
   const TRef<ZvString*> path = QkURLCopyFileSystemPath(URL());
-  if (!path || path->utf8().size() >= kPathLimit) return nullptr;
+  if (!path || path->utf8().size() >= kQkPathLimit) return nullptr;
   const std::lock_guard guard(gPathLock);
   if (!fPathCache) fPathCache = path;
   return fPathCache->utf8().data();

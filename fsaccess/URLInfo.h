@@ -34,6 +34,7 @@
 
 class INameSource;
 class QkBundle;
+struct FSRef;
 struct VolumeInfoRecord;
 using QkBundleRef = const QkBundle*;
 
@@ -41,9 +42,6 @@ class TQkURLInfo : public SystemState, public TagEncoding {
  public:
   using Ptr = std::shared_ptr<TQkURLInfo>;
   using CopyOperationKind = ::CopyOperationKind;
-
-  // No record has a path of so many bytes: operations on such an item fail.
-  static constexpr size_t kPathLimit = 1024;
 
   TQkURLInfo() = default;
   TQkURLInfo(const TQkURLInfo& other);  // without its open file and its cached path
@@ -55,6 +53,7 @@ class TQkURLInfo : public SystemState, public TagEncoding {
   using SystemState::Initialize;
   int32_t Initialize(QkURLRef url, bool fetch, bool full);
   int32_t Initialize(const char* path);
+  int32_t Initialize(const FSRef& reference);  // 0 also when nothing could be fetched
   int32_t Initialize(const TQkURLInfo* parent, const TString& name, bool fetch);
 
   // -- Fetching

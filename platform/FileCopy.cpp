@@ -12,6 +12,7 @@
 #include "platform/FileStatus.h"
 #include "platform/FolderChanges.h"
 #include "platform/FolderReader.h"
+#include "platform/ItemAttributes.h"
 #include "platform/RawAttributes.h"
 
 namespace Files {
@@ -25,7 +26,7 @@ ErrorNumber CopyAttributes(int from, int to, ItemRecord record) {
   // A volume without attributes has none to lose.
   if (ListRawAttributes(from, names) != kNoError) return kNoError;
   for (const std::string& name : names) {
-    if (!name.starts_with("user.")) continue;
+    if (!name.starts_with("user.") && name != kDefaultAccessListName) continue;
     if (name == kItemRecordName && record == ItemRecord::Leave) continue;
     std::vector<uint8_t> value;
     ErrorNumber error = ReadRawAttribute(from, name.c_str(), value);
@@ -42,13 +43,18 @@ ErrorNumber CopyMetadata(int from, int to, const FileStatus& status, Ownership o
   const TRef<QkFileSecurity*> security = QkFileSecurity::make();
   if (const ErrorNumber error = ReadSecurity(from, *security)) return error;
   if (ownership == Ownership::New) {
-    security->owner.reset();
-    security->group.reset();
-    security->mode = *security->mode & ~(S_ISUID | S_ISGID);
+    security->clearOwner();
+    security->clearGroup();
   }
   ApplySecurity(to, *security);
   SetTimes(to, status.accessed, status.modified);
   return kNoError;
+}
+
+// What this copy has made may bear the lock of its source already.
+void Unlock(const Place& place, const FileStatus& status) {
+  if (status.kind == ItemKind::File || status.kind == ItemKind::Folder)
+    WriteItemMarks(place, status, {});
 }
 
 using DataCopier = ErrorNumber (*)(int from, int to);
@@ -74,7 +80,10 @@ ErrorNumber CopyFileWith(DataCopier copyData, const Place& from, const Place& to
   // Some volumes say only now that the data did not arrive.
   if (const ErrorNumber late = copy.close(); error == kNoError) error = late;
   FileStatus atPlace;
-  if (error != kNoError && Status(to, atPlace) == kNoError && atPlace.IsSameItem(made)) Remove(to);
+  if (error != kNoError && Status(to, atPlace) == kNoError && atPlace.IsSameItem(made)) {
+    Unlock(to, atPlace);
+    Remove(to);
+  }
   return error;
 }
 
@@ -89,6 +98,7 @@ void RemoveCopy(const Place& place, int folder) {
     OpenFile childFolder;
     FileStatus status;
     if (Status(child, status) != kNoError || status.isMountPoint) continue;
+    Unlock(child, status);
     if (OpenFolder(child, Links::RefuseLast, childFolder) == kNoError) {
       RemoveCopy(child, childFolder.descriptor());
     } else {

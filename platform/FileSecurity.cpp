@@ -33,6 +33,20 @@ TRef<QkFileSecurity*> QkFileSecurity::make() {
   return TAutoRef<QkFileSecurity*>(new QkFileSecurity);
 }
 
+void QkFileSecurity::clearOwner() {
+  owner.reset();
+  clearSetIDBits();
+}
+
+void QkFileSecurity::clearGroup() {
+  group.reset();
+  clearSetIDBits();
+}
+
+void QkFileSecurity::clearSetIDBits() {
+  if (mode) *mode &= ~(S_ISUID | S_ISGID);
+}
+
 void QkFileSecurity::dropAccessList() {
   if (mode && accessList) mode = ModeWithoutList(*mode, *accessList);
   accessList = PosixAccessList();
@@ -47,7 +61,7 @@ bool QkFileSecurity::isEqual(QkTypeRef other) const {
   if (!other || other->typeID() != kTypeID) return false;
   const auto& security = *static_cast<const QkFileSecurity*>(other);
   return owner == security.owner && group == security.group && mode == security.mode &&
-         accessList == security.accessList;
+         accessList == security.accessList && orderedList == security.orderedList;
 }
 
 // Mutable, so a hash of the contents would change while the object sits in a set. Equal objects
@@ -57,12 +71,26 @@ size_t QkFileSecurity::hash() const {
 }
 
 TRef<ZvObject*> QkFileSecurity::copy() const {
+  return clone();
+}
+
+TRef<QkFileSecurity*> QkFileSecurity::clone() const {
   const TRef<QkFileSecurity*> made = make();
   made->owner = owner;
   made->group = group;
   made->mode = mode;
   made->accessList = accessList;
+  made->orderedList = orderedList;
   return made;
+}
+
+TRef<QkFileSecurity*> _FSFileSecurityCreateForFileFromDirectory(const QkFileSecurity& folder) {
+  const TRef<QkFileSecurity*> file = folder.clone();
+  file->clearSetIDBits();
+  if (file->orderedList) {
+    for (AccessEntry& entry : file->orderedList->entries) entry.rights &= ~kMayDeleteChild;
+  }
+  return file;
 }
 
 namespace Files {
@@ -119,11 +147,10 @@ ErrorNumber RemoveAccessList(int descriptor) {
 mode_t ModeForActualOwner(int descriptor, const QkFileSecurity& security, mode_t mode) {
   if (!(mode & (S_ISUID | S_ISGID))) return mode;
   FileStatus status;
-  if (Status(descriptor, status) != kNoError) return mode & ~(S_ISUID | S_ISGID);
-  if (security.owner && *security.owner != status.owner) mode &= ~S_ISUID;
-  if (security.group && *security.group != status.group && status.kind != ItemKind::Folder)
-    mode &= ~S_ISGID;
-  return mode;
+  const bool hasBoth = Status(descriptor, status) == kNoError &&
+                       security.owner.value_or(status.owner) == status.owner &&
+                       security.group.value_or(status.group) == status.group;
+  return hasBoth ? mode : mode & ~(S_ISUID | S_ISGID);
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include <optional>
 #include <vector>
 
+#include "platform/AccessList.h"
 #include "platform/ErrorNumbers.h"
 #include "platform/Object.h"
 
@@ -27,18 +28,31 @@ class QkFileSecurity final : public ZvObject {
   std::optional<mode_t> mode;                 // permission bits only
   std::optional<PosixAccessList> accessList;  // an empty one removes the item's list
 
+  // Never read from the disk nor written to it, see AccessList.h.
+  std::optional<AccessList> orderedList;
+
+  // Leave them to the item. A program then does not run as its owner or group, whoever that is.
+  void clearOwner();
+  void clearGroup();
+  void clearSetIDBits();
+
   // Asks for no list; the group keeps what the list gave it.
   void dropAccessList();
+
+  TRef<QkFileSecurity*> clone() const;
 
   QkTypeID typeID() const override;
   bool isEqual(QkTypeRef other) const override;
   size_t hash() const override;
-  TRef<ZvObject*> copy() const override;  // as changeable as the original
+  TRef<ZvObject*> copy() const override;  // a clone
 
  private:
   QkFileSecurity() = default;
 };
 using QkFileSecurityRef = QkFileSecurity*;
+
+// What the files in a folder get of its security: nothing that means something else for a file.
+TRef<QkFileSecurity*> _FSFileSecurityCreateForFileFromDirectory(const QkFileSecurity& folder);
 
 namespace Files {
 
@@ -50,7 +64,7 @@ ErrorNumber ReadSecurity(int descriptor, QkFileSecurity& security);
 
 // Gives an open item what is set, as far as it goes, and returns the first error. Ordinary users
 // may not give items away; not every volume has access lists, and the mode is then one without a
-// list. A program that cannot have its owner or group does not run as the one it has.
+// list. A program that cannot have both its owner and its group runs as neither.
 ErrorNumber ApplySecurity(int descriptor, const QkFileSecurity& security);
 // The same for an item that may be closed even to its owner. A symbolic link has an owner and a
 // group, and takes nothing else.

@@ -31,13 +31,6 @@ TRef<ZvString*> Immutable(QkStringRef string) {
   return static_cast<ZvString*>(string->copy().get());
 }
 
-ErrorNumber Reach(QkURLRef url, TRef<QkErrorRef>* object) {
-  FileStatus status;
-  const ErrorNumber error = _QkURLIsFileURL(url) ? Files::Status(*url->path(), status) : kEINVAL;
-  if (object) *object = ErrorAbout(url, error);
-  return error;
-}
-
 }  // namespace
 
 TRef<ZvURL*> ZvURL::fileURL(QkStringRef path, bool isDirectory) {
@@ -48,8 +41,9 @@ TRef<ZvURL*> ZvURL::fileURL(QkStringRef path, bool isDirectory) {
 }
 
 TRef<ZvURL*> ZvURL::fileURL(QkURLRef folder, QkStringRef name, bool isDirectory) {
-  if (!folder || !folder->isFileURL() || !name || !Files::IsItemName(name->utf8())) return nullptr;
-  return TAutoRef<ZvURL*>(new FileURL(folder->path(), Immutable(name), isDirectory));
+  TRef<ZvString*> path = QkURLCopyFileSystemPath(folder);
+  if (!path || !name || !Files::IsItemName(name->utf8())) return nullptr;
+  return TAutoRef<ZvURL*>(new FileURL(std::move(path), Immutable(name), isDirectory));
 }
 
 TRef<ZvString*> FileURL::path() const {
@@ -69,11 +63,6 @@ TRef<ZvURL*> QkURLCreateFilePathURL(QkURLRef url, TRef<QkErrorRef>* error) {
   return path ? ZvURL::fileURL(path.get(), url->hasDirectoryPath()) : nullptr;
 }
 
-TRef<ZvURL*> QkURLCreateFileReferenceURL(QkURLRef url, TRef<QkErrorRef>* error) {
-  if (Reach(url, error) != kNoError) return nullptr;
-  return QkURLCreateFilePathURL(url, error);
-}
-
 bool QkURLGetFileSystemRepresentation(QkURLRef url, bool, uint8_t* buffer, long size) {
   const TRef<ZvString*> path = QkURLCopyFileSystemPath(url);
   if (!path) return false;
@@ -91,5 +80,8 @@ TRef<ZvString*> QkURLCopyFileSystemPath(QkURLRef url) {
 }
 
 bool QkURLResourceIsReachable(QkURLRef url, TRef<QkErrorRef>* error) {
-  return Reach(url, error) == kNoError;
+  FileStatus status;
+  const ErrorNumber number = _QkURLIsFileURL(url) ? Files::Status(*url->path(), status) : kEINVAL;
+  if (error) *error = ErrorAbout(url, number);
+  return number == kNoError;
 }

@@ -12,6 +12,7 @@
 #include "platform/FileCalls.h"
 #include "platform/FileSecurity.h"
 #include "platform/String.h"
+#include "platform/UserLocks.h"
 
 namespace Files {
 namespace {
@@ -88,11 +89,16 @@ bool IsItemName(std::string_view name) {
 // -- Opening
 
 ErrorNumber Open(const Place& place, const OpenHow& how, OpenFile& file) {
-  const bool givesSecurity = how.security && how.creation == Creation::New;
+  const bool isNew = how.creation == Creation::New;
+  if (const ErrorNumber error = isNew ? CheckMayAdd(place) : kNoError) return error;
+  const bool givesSecurity = how.security && isNew;
   const mode_t permissions = givesSecurity ? S_IRUSR | S_IWUSR : how.permissions;
   OpenFile opened;
   if (const ErrorNumber error = OpenWith(place, MachineFlags(how), permissions, how.links, opened))
     return error;
+  if (!isNew && (how.access == Access::Write || how.access == Access::ReadWrite)) {
+    if (const ErrorNumber error = CheckMayChange(opened.descriptor())) return error;
+  }
   if (givesSecurity) ApplySecurity(opened.descriptor(), *how.security);
   if (how.lock == Lock::Exclusive) {
     if (Repeated([&] { return flock(opened.descriptor(), LOCK_EX | LOCK_NB); }) != 0)
@@ -105,6 +111,13 @@ ErrorNumber Open(const Place& place, const OpenHow& how, OpenFile& file) {
 ErrorNumber OpenFolder(const Place& place, Links links, OpenFile& folder) {
   const int noFollow = links == Links::Follow ? 0 : O_NOFOLLOW;
   return OpenWith(place, O_RDONLY | O_DIRECTORY | O_CLOEXEC | noFollow, 0, links, folder);
+}
+
+ErrorNumber Reopen(int folder, OpenFile& again) {
+  const int descriptor = Repeated([&] { return openat(folder, ".", O_PATH | O_CLOEXEC); });
+  if (descriptor < 0) return LastErrorNumber();
+  again = OpenFile(descriptor);
+  return kNoError;
 }
 
 ErrorNumber Close(int descriptor) {

@@ -3,7 +3,7 @@
 // A call returns its error at once; what it found goes into its last argument, which keeps its
 // value when the call fails. Interrupted calls are repeated. A symbolic link is an item of its own:
 // only opening and TargetStatus can follow one that stands at the place itself. Any thread may
-// call.
+// call. What a user has locked is not changed (EPERM), see UserLocks.h.
 //
 // Beside this header: FileStatus.h, FolderReader.h, FolderChanges.h (making, renaming, removing),
 // FileData.h (extents, space, data), FileCopy.h (whole items), FileAttributes.h, FileSecurity.h.
@@ -90,6 +90,8 @@ struct OpenHow {
 // The descriptor is never 0, 1 or 2, so that what the host prints cannot end up in a file of ours.
 ErrorNumber Open(const Place& place, const OpenHow& how, OpenFile& file);
 ErrorNumber OpenFolder(const Place& place, Links links, OpenFile& folder);
+// Another descriptor of an open folder, which shares nothing with the first.
+ErrorNumber Reopen(int folder, OpenFile& again);
 
 // Closes for good, whatever it returns: a number that is closed twice may be another thread's file.
 ErrorNumber Close(int descriptor);

@@ -10,14 +10,34 @@
 #include "platform/FileCalls.h"
 #include "platform/FileSecurity.h"
 #include "platform/FileStatus.h"
+#include "platform/ItemReference.h"
+#include "platform/UserLocks.h"
 
 namespace Files {
+
+namespace {
+
+// Makes the call unless a lock forbids it.
+template <class Call>
+ErrorNumber Adding(const Place& place, Call call) {
+  const ErrorNumber error = CheckMayAdd(place);
+  return error ? error : Done(call);
+}
+
+template <class Call>
+ErrorNumber Taking(const Place& place, Call call) {
+  const ErrorNumber error = CheckMayTake(place);
+  return error ? error : Done(call);
+}
+
+}  // namespace
 
 // -- Making
 
 ErrorNumber MakeFolder(const Place& place, mode_t permissions, const QkFileSecurity* security) {
   const mode_t first = security ? S_IRWXU : permissions;
-  if (const ErrorNumber error = Done([&] { return mkdirat(place.folder(), place.path(), first); }))
+  if (const ErrorNumber error =
+          Adding(place, [&] { return mkdirat(place.folder(), place.path(), first); }))
     return error;
   if (!security) return kNoError;
   OpenFile folder;
@@ -31,19 +51,21 @@ ErrorNumber MakeFolder(const Place& place, mode_t permissions, const QkFileSecur
 
 ErrorNumber MakeLink(const Place& place, const std::string& target) {
   const char* const text = Place(target).path();
-  return Done([&] { return symlinkat(text, place.folder(), place.path()); });
+  return Adding(place, [&] { return symlinkat(text, place.folder(), place.path()); });
 }
 
 ErrorNumber MakePipe(const Place& place, mode_t permissions) {
-  return Done([&] { return mkfifoat(place.folder(), place.path(), permissions); });
+  return Adding(place, [&] { return mkfifoat(place.folder(), place.path(), permissions); });
 }
 
 ErrorNumber MakeSocket(const Place& place, mode_t permissions) {
-  return Done([&] { return mknodat(place.folder(), place.path(), S_IFSOCK | permissions, 0); });
+  return Adding(place,
+                [&] { return mknodat(place.folder(), place.path(), S_IFSOCK | permissions, 0); });
 }
 
 ErrorNumber MakeHardLink(const Place& item, const Place& place) {
-  return Done([&] { return linkat(item.folder(), item.path(), place.folder(), place.path(), 0); });
+  return Adding(
+      place, [&] { return linkat(item.folder(), item.path(), place.folder(), place.path(), 0); });
 }
 
 ErrorNumber ReadLink(const Place& place, std::string& target) {
@@ -66,7 +88,9 @@ ErrorNumber ReadLink(const Place& place, std::string& target) {
 namespace {
 
 ErrorNumber RenameWith(const Place& from, const Place& to, unsigned flags) {
-  return Done([&] { return renameat2(from.folder(), from.path(), to.folder(), to.path(), flags); });
+  if (const ErrorNumber error = CheckMayAdd(to)) return error;
+  return Taking(
+      from, [&] { return renameat2(from.folder(), from.path(), to.folder(), to.path(), flags); });
 }
 
 // Whether both places are one entry of one folder, spelled in two ways. Hard links of a file are
@@ -110,25 +134,30 @@ ErrorNumber RenameByLinking(const Place& from, const Place& to) {
 }  // namespace
 
 ErrorNumber Rename(const Place& from, const Place& to) {
-  return RenameWith(from, to, 0);
+  FileStatus replaced;
+  if (Status(to, replaced) == kNoError && CheckMayTake(to) != kNoError) return kEPERM;
+  const ErrorNumber error = RenameWith(from, to, 0);
+  if (error == kNoError) ItemReference::noteMove(to);
+  return error;
 }
 
 ErrorNumber RenameWithoutReplacing(const Place& from, const Place& to) {
-  const ErrorNumber error = RenameWith(from, to, RENAME_NOREPLACE);
+  ErrorNumber error = RenameWith(from, to, RENAME_NOREPLACE);
   if (error == kEEXIST && IsOneEntry(from, to)) return Rename(from, to);
   // Also the answer to moving a folder into itself, which linking refuses again.
-  if (error == kEINVAL) return RenameByLinking(from, to);
+  if (error == kEINVAL) error = RenameByLinking(from, to);
+  if (error == kNoError) ItemReference::noteMove(to);
   return error;
 }
 
 // -- Removing
 
 ErrorNumber Remove(const Place& place) {
-  return Done([&] { return unlinkat(place.folder(), place.path(), 0); });
+  return Taking(place, [&] { return unlinkat(place.folder(), place.path(), 0); });
 }
 
 ErrorNumber RemoveFolder(const Place& place) {
-  return Done([&] { return unlinkat(place.folder(), place.path(), AT_REMOVEDIR); });
+  return Taking(place, [&] { return unlinkat(place.folder(), place.path(), AT_REMOVEDIR); });
 }
 
 }  // namespace Files

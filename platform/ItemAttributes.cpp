@@ -43,14 +43,14 @@ ErrorNumber WriteOrRemove(const Place& place, const FileStatus& status, const ch
 ItemAttributes ReadItemAttributes(const Place& place, const FileStatus& status) {
   ItemAttributes found;
   std::vector<std::string> names;
-  const AttributeItem item(place);
-  ListRawAttributes(item, names);
+  ListRawAttributes(place, names);
   if (names.empty()) {
     const MarksInMemory::Marks marks = MarksInMemory::shared().get(status);
     found.marks = marks.marks;
     found.wayfenInfo = marks.wayfenInfo;
     return found;
   }
+  const AttributeItem item(place);
   std::vector<uint8_t> value;
   for (const std::string& name : names) {
     if (name == kItemRecordName) {
@@ -70,6 +70,16 @@ ItemAttributes ReadItemAttributes(const Place& place, const FileStatus& status) 
     found.hasOthers |= name.starts_with("user.") && !name.starts_with(kOwnPrefix);
   }
   return found;
+}
+
+ItemMarks ReadItemMarks(const AttributeItem& item) {
+  std::vector<uint8_t> value;
+  if (ReadRawAttribute(item, kItemRecordName, value) != kENOTSUP)
+    return ItemMarks::fromBytes(value);
+  FileStatus status;
+  const int open = item.descriptor();
+  const ErrorNumber error = open >= 0 ? Status(open, status) : Status(item.path(), status);
+  return error ? ItemMarks() : MarksInMemory::shared().get(status).marks;
 }
 
 ErrorNumber WriteItemMarks(const Place& place, const FileStatus& status, const ItemMarks& marks) {

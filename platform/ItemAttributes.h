@@ -6,6 +6,7 @@
 // volume goes. Any thread may call.
 #pragma once
 
+#include "platform/FileAttributes.h"
 #include "platform/FileStatus.h"
 #include "platform/Files.h"
 #include "platform/ItemMarks.h"
@@ -23,6 +24,7 @@ namespace Files {
 
 // One call when the item has no attributes. What may not be read counts as missing.
 ItemAttributes ReadItemAttributes(const Place& place, const FileStatus& status);
+ItemMarks ReadItemMarks(const AttributeItem& item);
 
 // All zero removes them. A symbolic link takes neither (EPERM).
 ErrorNumber WriteItemMarks(const Place& place, const FileStatus& status, const ItemMarks& marks);

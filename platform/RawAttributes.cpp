@@ -1,6 +1,8 @@
 #include "platform/RawAttributes.h"
 
+#include <fcntl.h>
 #include <sys/xattr.h>
+#include <unistd.h>
 
 #include <string_view>
 
@@ -16,12 +18,13 @@ constexpr size_t kFirstSize = 4096;
 // reading it.
 template <class Bytes, class Call>
 ErrorNumber ReadAll(Call call, Bytes& result) {
-  Bytes bytes(kFirstSize, 0);
+  char first[kFirstSize];
+  std::vector<char> larger;
+  std::span<char> bytes = first;
   while (true) {
     const ssize_t size = Repeated([&] { return call(bytes.data(), bytes.size()); });
     if (size >= 0) {
-      bytes.resize(static_cast<size_t>(size));
-      result = std::move(bytes);
+      result.assign(bytes.begin(), bytes.begin() + size);
       return kNoError;
     }
     if (errno != ERANGE) return LastErrorNumber();
@@ -29,8 +32,19 @@ ErrorNumber ReadAll(Call call, Bytes& result) {
     if (needed < 0) return LastErrorNumber();
     // The machine also answers ERANGE to a name that is too long.
     if (static_cast<size_t>(needed) <= bytes.size()) return kERANGE;
-    bytes.resize(static_cast<size_t>(needed));
+    larger.resize(static_cast<size_t>(needed));
+    bytes = larger;
   }
+}
+
+template <class Call>
+ErrorNumber ReadNames(std::vector<std::string>& names, Call call) {
+  std::string list;
+  if (const ErrorNumber error = ReadAll(call, list)) return error;
+  names.clear();
+  for (size_t at = 0; at < list.size(); at += names.back().size() + 1)
+    names.emplace_back(list.c_str() + at);
+  return kNoError;
 }
 
 ssize_t Get(const AttributeItem& item, const char* name, void* buffer, size_t size) {
@@ -54,16 +68,23 @@ AttributeItem AttributeItem::AtEndOfLink(const Place& place) {
 }
 
 ErrorNumber ListRawAttributes(const AttributeItem& item, std::vector<std::string>& names) {
-  std::string list;
-  const auto call = [&](char* buffer, size_t size) {
+  return ReadNames(names, [&](char* buffer, size_t size) {
     if (item.descriptor() >= 0) return flistxattr(item.descriptor(), buffer, size);
     return (item.followsLink() ? listxattr : llistxattr)(item.path(), buffer, size);
+  });
+}
+
+// Linux 6.13 brought the call; before it, the way through /proc takes three times as long.
+ErrorNumber ListRawAttributes(const Place& place, std::vector<std::string>& names) {
+  const auto call = [](int folder, const char* path, char* buffer, size_t size) {
+    constexpr long kListxattrat = 465;
+    return syscall(kListxattrat, folder, path, AT_SYMLINK_NOFOLLOW, buffer, size);
   };
-  if (const ErrorNumber error = ReadAll(call, list)) return error;
-  names.clear();
-  for (size_t at = 0; at < list.size(); at += names.back().size() + 1)
-    names.emplace_back(list.c_str() + at);
-  return kNoError;
+  static const bool hasCall = call(AT_FDCWD, "/proc", nullptr, 0) >= 0;
+  if (!hasCall) return ListRawAttributes(AttributeItem(place), names);
+  return ReadNames(names, [&](char* buffer, size_t size) {
+    return call(place.folder(), place.path(), buffer, size);
+  });
 }
 
 ErrorNumber RawAttributeSize(const AttributeItem& item, const char* name, size_t& size) {

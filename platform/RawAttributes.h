@@ -13,8 +13,12 @@ inline constexpr char kOwnPrefix[] = "user.tamsket.";
 inline constexpr char kItemRecordName[] = "user.tamsket.item";
 // Of the machine: an item's POSIX access list.
 inline constexpr char kAccessListName[] = "system.posix_acl_access";
+// The list that a folder gives to new items.
+inline constexpr char kDefaultAccessListName[] = "system.posix_acl_default";
 
 ErrorNumber ListRawAttributes(const AttributeItem& item, std::vector<std::string>& names);
+// The same, faster for a name in an open folder.
+ErrorNumber ListRawAttributes(const Place& place, std::vector<std::string>& names);
 ErrorNumber RawAttributeSize(const AttributeItem& item, const char* name, size_t& size);
 ErrorNumber ReadRawAttribute(const AttributeItem& item, const char* name,
                              std::vector<uint8_t>& value);

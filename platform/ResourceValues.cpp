@@ -56,7 +56,7 @@ bool IsPartOfURL(ResourceKey key) {
 }
 
 TRef<ZvObject*> PartOfURL(ResourceKey key, QkURLRef url) {
-  if (key == ResourceKey::Path) return url->path();
+  if (key == ResourceKey::Path) return QkURLCopyFileSystemPath(url);
   return ParentOf(url);
 }
 

@@ -89,6 +89,10 @@ TRef<ZvString*> QkURL::absoluteString() const {
   return ZvString::withUTF8(description());
 }
 
+TRef<ZvString*> QkURL::resourceSpecifier() const {
+  return ZvString::withUTF8(description().substr(scheme()->length() + 1));
+}
+
 QkTypeID QkURL::typeID() const {
   return kTypeID;
 }
@@ -97,7 +101,7 @@ bool QkURL::isEqual(QkTypeRef other) const {
   if (this == other) return true;
   if (!other || other->typeID() != kTypeID) return false;
   const auto& url = *static_cast<QkURLRef>(other);
-  if (isFileURL() != url.isFileURL()) return false;
+  if (isFileURL() != url.isFileURL() || url.isFileReferenceURL()) return false;
   return isFileURL() ? path()->isEqualToString(*url.path()) : description() == url.description();
 }
 

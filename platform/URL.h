@@ -13,6 +13,9 @@ class QkError;
 class ZvURL;
 using QkErrorRef = const QkError*;
 
+// The system's paths are shorter than so many bytes, though the machine's may be longer.
+inline constexpr size_t kQkPathLimit = 1024;
+
 class QkURL : public ZvObject {
  public:
   static constexpr QkTypeID kTypeID = QkTypeID::URL;
@@ -22,7 +25,8 @@ class QkURL : public ZvObject {
   // together: keep the holder.
   virtual TRef<ZvString*> path() const = 0;
   virtual TRef<ZvString*> lastPathComponent() const;
-  TRef<ZvString*> absoluteString() const;  // percent-encoded
+  TRef<ZvString*> absoluteString() const;     // percent-encoded
+  TRef<ZvString*> resourceSpecifier() const;  // the same without the scheme and its colon
 
   virtual bool isFileURL() const { return true; }
   // Whether the URL names the item itself and follows it when it moves.
@@ -30,7 +34,8 @@ class QkURL : public ZvObject {
   // Whether it was made as a folder's URL; its text then ends in "/".
   bool hasDirectoryPath() const { return fIsDirectory; }
 
-  // File URLs of one path are equal, whether or not they were made as a folder's.
+  // File URLs of one path are equal, whether or not they were made as a folder's. A file reference
+  // equals only references to its item.
   QkTypeID typeID() const override;
   bool isEqual(QkTypeRef other) const override;
   size_t hash() const override;
@@ -38,6 +43,8 @@ class QkURL : public ZvObject {
   TRef<ZvObject*> copy() const override;
 
   KnownValues& knownValues() const { return fKnownValues; }
+  // The known values begin anew, with what stands at this path.
+  virtual void noteStatusReadAt(const QkString&) const {}
 
  protected:
   explicit QkURL(bool isDirectory) : fIsDirectory(isDirectory) {}

@@ -10,6 +10,7 @@ ErrorNumber KnowFacts(QkURLRef url, uint8_t groups, ItemFacts& facts) {
     const uint32_t moment = known.getFacts(facts);
     if ((facts.known & groups) == groups) return kNoError;
     const TRef<ZvString*> path = url->path();
+    if (!(facts.known & kStatusFacts)) url->noteStatusReadAt(*path);
     ItemReader reader;
     if (const ErrorNumber error = reader.read(*path, groups, facts)) return error;
     if (groups & kParentFacts && path->length() > 1) {

@@ -15,6 +15,21 @@ bool IsPathCharacter(char c) {
   return IsURLLetter(c) || IsDigit(c) || IsOneOf(c, "-._~!$&'()*+,;=:@/");
 }
 
+std::string Encoded(std::string_view plain, bool (*mayStand)(char)) {
+  constexpr char kDigits[] = "0123456789ABCDEF";
+  std::string text;
+  text.reserve(plain.size());
+  for (const char c : plain) {
+    if (mayStand(c)) {
+      text.push_back(c);
+    } else {
+      const auto byte = static_cast<unsigned char>(c);
+      text.append({'%', kDigits[byte >> 4], kDigits[byte & 15]});
+    }
+  }
+  return text;
+}
+
 }  // namespace
 
 bool IsURLLetter(char c) {
@@ -30,18 +45,11 @@ bool IsURLCharacter(char c) {
 }
 
 std::string EncodedURLPath(std::string_view path) {
-  constexpr char kDigits[] = "0123456789ABCDEF";
-  std::string text;
-  text.reserve(path.size());
-  for (const char c : path) {
-    if (IsPathCharacter(c)) {
-      text.push_back(c);
-    } else {
-      const auto byte = static_cast<unsigned char>(c);
-      text.append({'%', kDigits[byte >> 4], kDigits[byte & 15]});
-    }
-  }
-  return text;
+  return Encoded(path, IsPathCharacter);
+}
+
+std::string EncodedURLHost(std::string_view host) {
+  return Encoded(host, [](char c) { return IsPathCharacter(c) && !IsOneOf(c, "/:@"); });
 }
 
 std::optional<std::string> DecodedURLText(std::string_view text) {

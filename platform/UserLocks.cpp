@@ -1,0 +1,34 @@
+#include "platform/UserLocks.h"
+
+#include "platform/ItemAttributes.h"
+
+namespace Files {
+namespace {
+
+constexpr uint8_t kAnyLock = ItemMarks::kUserLocked | ItemMarks::kUserAppendOnly;
+
+ErrorNumber Check(const AttributeItem& item, uint8_t locks) {
+  return ReadItemMarks(item).flags & locks ? kEPERM : kNoError;
+}
+
+AttributeItem FolderOf(const Place& place) {
+  const std::string path = AttributeItem(place).path();
+  return path.substr(0, path.rfind('/') + 1) + ".";
+}
+
+}  // namespace
+
+ErrorNumber CheckMayChange(const AttributeItem& item) {
+  return Check(item, kAnyLock);
+}
+
+ErrorNumber CheckMayAdd(const Place& place) {
+  return Check(FolderOf(place), ItemMarks::kUserLocked);
+}
+
+ErrorNumber CheckMayTake(const Place& place) {
+  const ErrorNumber error = CheckMayChange(place);
+  return error ? error : Check(FolderOf(place), kAnyLock);
+}
+
+}  // namespace Files
