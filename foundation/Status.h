@@ -13,10 +13,15 @@ inline constexpr int32_t kStatusNoProperty = -8051;  // the code is not known he
 inline constexpr int32_t kStatusNothingChanged = -8057;
 inline constexpr int32_t kStatusNoItem = -8058;  // no such item or URL, or a bad name
 inline constexpr int32_t kStatusNoPath = -8060;
-inline constexpr int32_t kStatusNoOperation = -8062;
+inline constexpr int32_t kStatusNoOperation = -8062;     // also: an iterator has to step again
 inline constexpr int32_t kStatusBufferTooSmall = -8063;  // its length then tells the size needed
-inline constexpr int32_t kStatusNoValue = -8072;         // an argument or a value is missing
-inline constexpr int32_t kStatusLockRefused = -8075;     // an operation is at work there
+inline constexpr int32_t kStatusBadName = -8069;
+inline constexpr int32_t kStatusNoValue = -8072;      // an argument or a value is missing
+inline constexpr int32_t kStatusLockRefused = -8075;  // an operation is at work there
+inline constexpr int32_t kStatusSystemRestricted = -8079;
+inline constexpr int32_t kStatusNotDeleted = -8081;  // it runs, or something inside it stays
+inline constexpr int32_t kStatusFolderFinished = -8099;
+inline constexpr int32_t kStatusEndOfWalk = -1417;
 
 // -- Made from the errors of the system, see StatusTranslation.h
 

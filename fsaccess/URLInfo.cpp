@@ -38,7 +38,7 @@ TQkURLInfo::TQkURLInfo(const TQkURLInfo& other)
 
 int32_t TQkURLInfo::Initialize(QkURLRef url, bool fetch, bool full) {
   SetName(TString());
-  ForgetPath();
+  fPathCache = nullptr;
   fURL = url;
   fPrefetchState = kNothing;
   fFlags &= kIsRepeatedHardlink | kIsInPackage | kIsKnownClone;
@@ -69,11 +69,8 @@ int32_t TQkURLInfo::Initialize(const TQkURLInfo* parent, const TString& name, bo
 
 int32_t TQkURLInfo::FetchProperties(bool full) {
   if (!fURL) return kStatusNoPath;
-  if (full) {
-    // What cannot be read now is asked again, in its own group, by whoever needs it.
-    static const ResourceKeySet keys(GetCopyItemRequestedPropertyKeys());
-    QkURLPrefetchResourceProperties(URL(), keys);
-  }
+  // What cannot be read now is asked again, in its own group, by whoever needs it.
+  if (full) QkURLPrefetchResourceProperties(URL(), KeysOfFetch(true));
 
   _QkURLFilePropertyValues values;
   uint64_t returned = 0;
@@ -195,8 +192,9 @@ TString TQkURLInfo::Path() const {
   return PathAsCStr() ? TString(fPathCache) : TString();
 }
 
-void TQkURLInfo::ForgetPath() {
-  fPathCache = nullptr;
+int32_t TQkURLInfo::CheckPath() const {
+  if (!fURL) return kStatusNoItem;
+  return PathAsCStr() ? 0 : kStatusNoPath;
 }
 
 TRef<QkURLRef> TQkURLInfo::CreateQkURLRef() const {

@@ -26,7 +26,9 @@
 #include "foundation/OptionalErr.h"
 #include "foundation/Property.h"
 #include "foundation/String.h"
+#include "fsaccess/CopyAccessEntries.h"
 #include "fsaccess/CopyKinds.h"
+#include "fsaccess/ItemLocks.h"
 #include "fsaccess/SystemState.h"
 #include "fsaccess/TagEncoding.h"
 #include "platform/Quarantine.h"
@@ -34,11 +36,12 @@
 
 class INameSource;
 class QkBundle;
+class TCloneFamily;
 struct FSRef;
 struct VolumeInfoRecord;
 using QkBundleRef = const QkBundle*;
 
-class TQkURLInfo : public SystemState, public TagEncoding {
+class TQkURLInfo : public SystemState, public TagEncoding, public CopyAccessEntries {
  public:
   using Ptr = std::shared_ptr<TQkURLInfo>;
   using CopyOperationKind = ::CopyOperationKind;
@@ -62,6 +65,7 @@ class TQkURLInfo : public SystemState, public TagEncoding {
   int32_t FetchProperties(bool full);
   void CheckPrefetchState(PrefetchState wanted);
 
+  static const ResourceKeySet& KeysOfFetch(bool full);  // what a fetch reads
   static QkArrayRef GetBasicInfoPropertyKeys();
   static QkArrayRef GetCopyItemRequestedPropertyKeys();
   static QkArrayRef GetSizerPropertyKeys();
@@ -216,21 +220,20 @@ class TQkURLInfo : public SystemState, public TagEncoding {
                                                              bool isFolder);
   bool ItemExists(const TString& name, Ptr& out) const;
 
-  // -- Moving, linking and renaming. Locks are lifted for the work and set again, also on failure.
+  // -- Locks and other values. The record's own flags stay as they were fetched.
 
-  struct ImmutableAndAppendFlags {
-    bool userImmutable = false;
-    bool systemImmutable = false;
-    bool userAppend = false;
-    bool systemAppend = false;
-    bool Any() const { return userImmutable || systemImmutable || userAppend || systemAppend; }
-  };
+  using ImmutableAndAppendFlags = ::ImmutableAndAppendFlags;
   wstd::optional_err<ImmutableAndAppendFlags, int> GetImmutableAndAppendFlags() const;
   int32_t SetImmutableAndAppendFlags(const ImmutableAndAppendFlags& flags);
   int32_t SetIsUserLocked(bool locked);
   int32_t SetIsSystemLocked(bool locked);
-  int32_t SetResourceProperties(QkDictionaryRef values);
+  int32_t SetResourceProperties(QkDictionaryRef values);  // 0 also when access is denied
 
+  // -- Moving, linking and renaming
+
+  // A move replaces a file of that name. The locks of the item and of the folder that it leaves are
+  // lifted for the work and set again, also on failure; an item without any gets those of `source`.
+  // `out` is empty after a failure.
   int32_t LinkOrMoveObject(const Ptr& folder, const TString& name, bool move, Ptr& out,
                            const Ptr& source) const;
   int32_t MoveObject(const Ptr& folder, const TString& name, Ptr& out, const Ptr& source) const {
@@ -239,27 +242,48 @@ class TQkURLInfo : public SystemState, public TagEncoding {
   int32_t LinkObject(const Ptr& folder, const TString& name, Ptr& out, const Ptr& source) const {
     return LinkOrMoveObject(folder, name, false, out, source);
   }
-  // Never replaces an item. Without a new name the item keeps its own.
+  // These never replace an item. Without a new name the item keeps its own. To another volume it is
+  // copied and then deleted; when that fails, the copy stays beside what is left of it.
   int32_t MoveAndRenameTo(const Ptr& folder, const TString* newName, Ptr& out) const;
   static ErrorNumber RenameWithoutReplacing(const TString& from, const TString& to);
 
-  // -- Deletion. `forceUnlink` deletes files also while somebody has them open.
+  // -- Deletion. `forceUnlink` deletes files also while somebody has them open. ItemRemover.h
+  // tells more.
 
   int32_t Delete(bool clearLocks, bool forceUnlink);
   int32_t DeleteDeep(bool clearLocks, bool forceUnlink);
-  int32_t RmDir(const char* path) const;
+  static int32_t RmDir(const char* path);
   static ErrorNumber DeleteIfNotOpen(const char* path);
 
-  // -- Extended attributes
+  // -- Owners, permissions and access lists
+
+  // `out` is usable also after a failure, and then open to the owner alone.
+  int32_t CopySecurityForCopy(CopyOperationKind kind, TRef<QkFileSecurityRef>& out, bool forWriting,
+                              bool keepACL, bool addBackupGuard);
+  // Gives a finished copy the permissions of its source.
+  int32_t StripCopyACE(const Ptr& source, bool preserveOwnership, QkMutableDictionaryRef pending);
+  // With `pending` the security is added there, for the caller to write. 0 when access is denied.
+  int32_t SetFileSecurityRef(QkFileSecurityRef security, bool preserveOwnership,
+                             QkMutableDictionaryRef pending);
+  int32_t SetPermissions(QkFileSecurityRef security);
+  // Gives everything in this folder the folder's own. Files keep their rights to execute.
+  int32_t CopyPermissionsDeep();
+  // Without what the item has from its folder, or for being a special one.
+  void StripACL(AccessList& list);
+  TRef<QkFileSecurityRef> CreateStrippedFileSecurityRef(const QkFileSecurity* security);
+
+  // -- Extended attributes. The options are those of Xattrs.h.
 
   static int32_t CopyExtendedAttribute(const char* path, QkStringRef name, int options,
                                        TRef<QkDataRef>& data);
-  bool XattrValuesEqual(const char* a, const char* b, QkStringRef name, int options) const;
-  std::optional<std::set<TString>> CopyXattrNamesForCompare(const char* path) const;
+  static bool XattrValuesEqual(const char* a, const char* b, QkStringRef name, int options);
+  static std::optional<std::set<TString>> CopyXattrNamesForCompare(const char* path);
   bool XattrsEqual(const TQkURLInfo& other, bool flag) const;
+  // What a copy takes along. Returns whether the item has any attributes at all.
   bool CopyExtendedAttributes(std::vector<std::string>& names, std::vector<TRef<QkDataRef>>& values,
                               CopyOperationKind kind, bool showCompression, bool separateQuarantine,
                               bool intoBackup) const;
+  // Attributes that cannot be written are left out, but for a second fork: that is an error.
   int32_t SetExtendedAttributes(const std::vector<std::string>& names,
                                 const std::vector<TRef<QkDataRef>>& values, bool removeWayfenInfo);
   static int32_t SetExtendedAttributes(const TFileDescriptor& file,
@@ -269,7 +293,8 @@ class TQkURLInfo : public SystemState, public TagEncoding {
   void StripXAttrsNotInSet(const std::vector<std::string>& names);
   static const TString& QuarantineEAName();
 
-  // -- Whole files, links, clones
+  // -- Whole files, links, clones. The options are CopyOptions. A copy replaces nothing, and leaves
+  // `out` empty when it fails.
 
   int32_t CopyUsingCopyFile(bool clone, const Ptr& folder, const TString& name, uint32_t options,
                             Ptr& out) const;
@@ -283,9 +308,10 @@ class TQkURLInfo : public SystemState, public TagEncoding {
   std::vector<TExtent> GetExtentsList() const;
   bool IsPreservedPartialClone();
   std::vector<TExtent> GetPreservedCloneExtentsList();
-  bool IsClone(int64_t& identifier, bool* mayShare);
+  wstd::optional_err<TCloneFamily, int> GetPreservedCloneFamily() const;  // in the copy engine
+  bool IsClone(int64_t& identifier, bool* mayShare) const;
 
-  // -- Checkpoints of copies that can be resumed
+  // -- Checkpoints of copies that can be resumed, see ResumableCopies.h
 
   static bool EnableResumableCopies();
   bool WriteCopySourceInfo(const Ptr& source);
@@ -310,6 +336,7 @@ class TQkURLInfo : public SystemState, public TagEncoding {
                               bool markResumable) const;
   static TRef<QkURLRef> PhysicalURLFromLogicalURL(QkURLRef url);
   bool IsLockFile();
+  // Whether a folder or an unused placeholder has the name. A placeholder with contents is deleted.
   bool LockItemExists(const TString& name, Ptr& out);
 
   // -- Protection class and quarantine
@@ -325,7 +352,8 @@ class TQkURLInfo : public SystemState, public TagEncoding {
 
   // -- Merging and paths
 
-  int CheckDestinationModificationDates(const TQkURLInfo& other, bool exact) const;
+  // -1, 0 or 1: whether this item is older or newer. The other may be null.
+  int CheckDestinationModificationDates(const TQkURLInfo* other, bool exact) const;
   bool CompareForMerge(const Ptr& other, int& result, bool flag, bool exact);
   bool SecurityEqual(const TQkURLInfo& other) const;
   bool CompareForBackupFullCloneLink(const Ptr& other) const;
@@ -370,7 +398,10 @@ class TQkURLInfo : public SystemState, public TagEncoding {
   void FetchPlaceholder();
   WayfenInfo CopyWayfenInfo() const;  // zeros when there is none
   TString ComputeDisplayName();
-  void ForgetPath();
+  int32_t CheckPath() const;  // 0 when the record has a URL and a path
+  int32_t StatusOfDeletion(int32_t status);
+  int32_t CopyFileTo(const TString& to, bool clone, uint32_t options) const;
+  int32_t CopyLinkTo(const TString& to, uint32_t options) const;
 
   TRef<QkURLRef> fURL;
   TString fName;

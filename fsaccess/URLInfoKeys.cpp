@@ -81,3 +81,9 @@ QkArrayRef TQkURLInfo::GetSizerPropertyKeys() {
                                      .detach();
   return keys;
 }
+
+const ResourceKeySet& TQkURLInfo::KeysOfFetch(bool full) {
+  static const ResourceKeySet ofFull(GetCopyItemRequestedPropertyKeys());
+  static const ResourceKeySet ofBasic(ZvArray::with({kQkURLNameKey, kQkURLIsHiddenKey}).get());
+  return full ? ofFull : ofBasic;
+}

@@ -19,6 +19,8 @@ namespace Files {
 
 // The second fork of a file, which can be large: see ForkStore.h.
 inline constexpr char kResourceForkName[] = "com.corvell.ResourceFork";
+// The legacy information of an item: see WayfenInfo.h.
+inline constexpr char kWayfenInfoName[] = "com.corvell.WayfenInfo";
 
 // The item whose attributes are meant: the one at a place, the one that a link there leads to, or
 // an open one. It lives no longer than a call.

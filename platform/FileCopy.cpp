@@ -45,6 +45,9 @@ ErrorNumber CopyMetadata(int from, int to, const FileStatus& status, Ownership o
   if (ownership == Ownership::New) {
     security->clearOwner();
     security->clearGroup();
+  } else if (ownership == Ownership::KeepOwner) {
+    FileStatus made;
+    if (Status(to, made) != kNoError || made.group != status.group) security->clearGroup();
   }
   ApplySecurity(to, *security);
   SetTimes(to, status.accessed, status.modified);

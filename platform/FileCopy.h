@@ -15,7 +15,8 @@ namespace Files {
 
 enum class Ownership : uint8_t {
   Keep,
-  New,  // the copy belongs to who makes it, and never runs as its owner
+  KeepOwner,  // the group is the one that the folder gives
+  New,        // the copy belongs to who makes it, and never runs as its owner
 };
 
 // The two files share their data until one of them changes. ENOTSUP or EXDEV where that cannot be.

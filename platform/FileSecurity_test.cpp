@@ -1,31 +1,14 @@
 #include "platform/FileSecurity.h"
 
 #include <gtest/gtest.h>
-#include <linux/posix_acl.h>
-#include <linux/posix_acl_xattr.h>
 #include <unistd.h>
-
-#include <cstring>
 
 #include "platform/FileStatus.h"
 #include "platform/Files.h"
+#include "tests/SampleAccessList.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {
-
-// Everything for the owner, read for user 1, the given rights for the group, a mask of read and
-// write, nothing for others.
-PosixAccessList ListWithGroupRights(uint16_t groupRights) {
-  const posix_acl_xattr_entry entries[] = {{ACL_USER_OBJ, 7, ~0u},
-                                           {ACL_USER, 4, 1},
-                                           {ACL_GROUP_OBJ, groupRights, ~0u},
-                                           {ACL_MASK, 6, ~0u},
-                                           {ACL_OTHER, 0, ~0u}};
-  PosixAccessList list(sizeof(posix_acl_xattr_header) + sizeof entries);
-  list[0] = POSIX_ACL_XATTR_VERSION;
-  std::memcpy(&list[sizeof(posix_acl_xattr_header)], entries, sizeof entries);
-  return list;
-}
 
 class FileSecurityTest : public testing::Test {
  protected:

@@ -38,6 +38,10 @@ ErrorNumber WriteOrRemove(const Place& place, const FileStatus& status, const ch
   });
 }
 
+ErrorNumber StatusOf(const AttributeItem& item, FileStatus& status) {
+  return item.descriptor() >= 0 ? Status(item.descriptor(), status) : Status(item.path(), status);
+}
+
 }  // namespace
 
 ItemAttributes ReadItemAttributes(const Place& place, const FileStatus& status) {
@@ -77,9 +81,7 @@ ItemMarks ReadItemMarks(const AttributeItem& item) {
   if (ReadRawAttribute(item, kItemRecordName, value) != kENOTSUP)
     return ItemMarks::fromBytes(value);
   FileStatus status;
-  const int open = item.descriptor();
-  const ErrorNumber error = open >= 0 ? Status(open, status) : Status(item.path(), status);
-  return error ? ItemMarks() : MarksInMemory::shared().get(status).marks;
+  return StatusOf(item, status) ? ItemMarks() : MarksInMemory::shared().get(status).marks;
 }
 
 ErrorNumber WriteItemMarks(const Place& place, const FileStatus& status, const ItemMarks& marks) {
@@ -95,6 +97,16 @@ ErrorNumber WriteWayfenInfo(const Place& place, const FileStatus& status, const 
       WriteOrRemove(place, status, kRawWayfenInfoName, isEmpty ? std::span<const uint8_t>() : info);
   if (error != kENOTSUP) return error;
   MarksInMemory::shared().set(status, info);
+  return kNoError;
+}
+
+ErrorNumber RemoveWayfenInfo(const AttributeItem& item) {
+  const ErrorNumber error = RemoveRawAttribute(item, kRawWayfenInfoName);
+  FileStatus status;
+  if (error != kENOTSUP || StatusOf(item, status) != kNoError ||
+      MarksInMemory::shared().get(status).wayfenInfo == WayfenInfo())
+    return error;
+  MarksInMemory::shared().set(status, WayfenInfo());
   return kNoError;
 }
 

@@ -29,5 +29,7 @@ ItemMarks ReadItemMarks(const AttributeItem& item);
 // All zero removes them. A symbolic link takes neither (EPERM).
 ErrorNumber WriteItemMarks(const Place& place, const FileStatus& status, const ItemMarks& marks);
 ErrorNumber WriteWayfenInfo(const Place& place, const FileStatus& status, const WayfenInfo& info);
+// Answers as RemoveAttribute does, but also finds what is kept in memory.
+ErrorNumber RemoveWayfenInfo(const AttributeItem& item);
 
 }  // namespace Files

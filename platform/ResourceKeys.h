@@ -200,6 +200,7 @@ class ResourceKeySet {
   explicit ResourceKeySet(QkArrayRef names);
 
   void add(ResourceKey key);
+  void add(const ResourceKeySet& keys) { fFacts |= keys.fFacts; }
   uint8_t facts() const { return fFacts; }  // the groups of ItemFacts.h that the values need
 
  private:

@@ -3,11 +3,8 @@
 #include "platform/FileStatus.h"
 #include "platform/URLFacts.h"
 
-QkURLEnumerator::QkURLEnumerator(uint32_t options, QkArrayRef keys)
-    : fOptions(options), fKeys(keys ? ResourceKeySet(keys) : ResourceKeySet()) {}
-
-TRef<QkURLEnumerator*> QkURLEnumerator::make(QkURLRef folder, uint32_t options, QkArrayRef keys,
-                                             TRef<QkErrorRef>& error) {
+TRef<QkURLEnumerator*> QkURLEnumerator::make(QkURLRef folder, uint32_t options,
+                                             const ResourceKeySet& keys, TRef<QkErrorRef>& error) {
   Level level = {QkURLCreateFilePathURL(folder, &error), {}};
   if (!level.folder) return nullptr;
   const TAutoRef<QkURLEnumerator*> made(new QkURLEnumerator(options, keys));
@@ -22,7 +19,7 @@ TRef<QkURLEnumerator*> QkURLEnumerator::make(QkURLRef folder, uint32_t options, 
 ErrorNumber QkURLEnumerator::enter(TRef<ZvURL*> folder) {
   FolderListing listing;
   FileStatus status;
-  ErrorNumber error = listing.open(fLevels.back().listing.placeOfLast(), folder->path(), fKeys);
+  ErrorNumber error = listing.open(placeOfItem(), folder->path(), fKeys);
   if (error == kNoError) error = Files::Status(listing.descriptor(), status);
   if (error != kNoError || status.isMountPoint) listing = {};
   fLevels.push_back({std::move(folder), std::move(listing)});

@@ -25,10 +25,13 @@ enum class QkURLEnumeratorResult {
 class QkURLEnumerator final : public ZvObject {
  public:
   // The URL of each item knows the values of the keys. Null when the folder cannot be read.
-  static TRef<QkURLEnumerator*> make(QkURLRef folder, uint32_t options, QkArrayRef keys,
+  static TRef<QkURLEnumerator*> make(QkURLRef folder, uint32_t options, const ResourceKeySet& keys,
                                      TRef<QkErrorRef>& error);
 
   QkURLEnumeratorResult next(TRef<ZvURL*>& url, TRef<QkErrorRef>& error);
+  // Of the item that came last, until the next step. Unlike its path, it leads nowhere else when a
+  // folder around it is replaced.
+  Files::Place placeOfItem() const { return fLevels.back().listing.placeOfLast(); }
 
  private:
   struct Level {
@@ -36,7 +39,7 @@ class QkURLEnumerator final : public ZvObject {
     FolderListing listing;
   };
 
-  QkURLEnumerator(uint32_t options, QkArrayRef keys);
+  QkURLEnumerator(uint32_t options, const ResourceKeySet& keys) : fOptions(options), fKeys(keys) {}
   ErrorNumber enter(TRef<ZvURL*> folder);
 
   const uint32_t fOptions;

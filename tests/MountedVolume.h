@@ -17,6 +17,11 @@ class MountedVolume {
   explicit MountedVolume(const std::string& options = "size=4m") {
     fIsMounted = mount("memory", fPath.c_str(), "tmpfs", 0, options.c_str()) == 0;
   }
+  // In memory, without extended attributes.
+  struct WithoutAttributes {};
+  explicit MountedVolume(WithoutAttributes) {
+    fIsMounted = mount("memory", fPath.c_str(), "ramfs", 0, "") == 0;
+  }
   // In an image file of that size, whose blocks take space only once they are written.
   MountedVolume(const std::string& makeFileSystem, const std::string& options, uintmax_t size) {
     if (geteuid() != 0) return;

@@ -1,0 +1,45 @@
+// Removes items and whole trees, and nothing outside them, whatever others do meanwhile.
+//
+// What an item is comes from the disk at the moment of its removal. The contents of a folder are
+// reached through its descriptor, so that a symbolic link that takes its place leads nowhere. What
+// is mounted inside is never entered. One remover serves one removal, on one thread.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "platform/FileStatus.h"
+#include "platform/ItemReader.h"
+
+class CopiedItems;
+
+class ItemRemover {
+ public:
+  struct Options {
+    bool clearLocks = false;   // they are set again on what stays
+    bool forceUnlink = false;  // also files that somebody has open
+  };
+
+  // With the items that a move has copied, whatever is not among them stays.
+  explicit ItemRemover(const CopiedItems* only = nullptr) : fOnly(only) {}
+
+  // Anything but a folder with contents.
+  int32_t RemoveItem(const std::string& path, Options options);
+  // Goes on after a failure inside, and then answers -8081, as for a running application.
+  int32_t RemoveTree(const std::string& path, Options options);
+
+  ErrorNumber FirstError() const { return fFirstError; }  // why something has stayed
+
+ private:
+  enum class Depth { Item, Tree };
+
+  int32_t RemoveAt(const std::string& path, Depth depth, Options options);
+  int32_t Remove(const Files::Place& place, const std::string& name, Depth depth, Options options);
+  bool RemoveContents(const Files::Place& place, const FileStatus& status, Options options);
+  int32_t Note(ErrorNumber error);
+  int32_t Refuse(ErrorNumber reason);
+
+  const CopiedItems* const fOnly;
+  ItemReader fReader;
+  ErrorNumber fFirstError = kNoError;
+};

@@ -1,0 +1,30 @@
+// Deleting items and trees.
+#include "foundation/Status.h"
+#include "foundation/StatusTranslation.h"
+#include "fsaccess/ItemRemover.h"
+#include "fsaccess/URLInfo.h"
+#include "platform/FolderChanges.h"
+
+int32_t TQkURLInfo::Delete(bool clearLocks, bool forceUnlink) {
+  if (const int32_t status = CheckPath()) return status;
+  return StatusOfDeletion(ItemRemover().RemoveItem(PathAsCStr(), {clearLocks, forceUnlink}));
+}
+
+int32_t TQkURLInfo::DeleteDeep(bool clearLocks, bool forceUnlink) {
+  if (const int32_t status = CheckPath()) return status;
+  return StatusOfDeletion(ItemRemover().RemoveTree(PathAsCStr(), {clearLocks, forceUnlink}));
+}
+
+int32_t TQkURLInfo::StatusOfDeletion(int32_t status) {
+  if (status == 0 || status == kStatusNotDeleted || IsDirectory()) return status;
+  const bool isProtected = IsSystemRestrictionEffective() || (SkorrinEnabled() && IsNoUnlink());
+  return isProtected ? kStatusSystemRestricted : status;
+}
+
+int32_t TQkURLInfo::RmDir(const char* path) {
+  return TranslatePOSIXError(Files::RemoveFolder(path), path);
+}
+
+ErrorNumber TQkURLInfo::DeleteIfNotOpen(const char* path) {
+  return Files::RemoveUnlessOpen(path);
+}

@@ -1,0 +1,96 @@
+// Moving, linking and renaming.
+#include "foundation/Status.h"
+#include "foundation/StatusTranslation.h"
+#include "fsaccess/ChildPath.h"
+#include "fsaccess/ItemRemover.h"
+#include "fsaccess/URLInfo.h"
+#include "platform/CopiedItems.h"
+#include "platform/FileCopy.h"
+#include "platform/FolderChanges.h"
+
+namespace {
+
+// The folder itself, also where the path leads through a link to it.
+TString FolderOf(const TString& path) {
+  return AppendPath(path.Held()->deletingLastPathComponent(), "."_qk);
+}
+
+int32_t LinkOrMove(const TString& from, const TString& to, bool move, const TQkURLInfo* source) {
+  const TString folder = FolderOf(from);
+  ImmutableAndAppendFlags ofItem;
+  ImmutableAndAppendFlags ofFolder;
+  ReadLocks(*from.Held(), ofItem);
+  if (source && !ofItem.Any()) ofItem = source->GetImmutableAndAppendFlags().value;
+  if (move) ReadLocks(*folder.Held(), ofFolder);
+
+  StLocksLifted itemLocks(*from.Held(), ofItem);
+  if (itemLocks.Status() != 0) return itemLocks.Status();
+  const StLocksLifted folderLocks(*folder.Held(), ofFolder);
+  if (folderLocks.Status() != 0) return folderLocks.Status();
+
+  const ErrorNumber error = (move ? Files::Rename : Files::MakeHardLink)(*from.Held(), *to.Held());
+  if (move && error == kNoError) itemLocks.ItemMovedTo(*to.Held());
+  return TranslatePOSIXError(error, from.Utf8().data());
+}
+
+// Through the item itself when its folder is one that may not be read.
+ErrorNumber SyncVolumeOf(const TString& path) {
+  OpenFile file;
+  if (Files::OpenFolder(*FolderOf(path).Held(), Files::Links::Follow, file) != kNoError) {
+    FileStatus status;
+    if (const ErrorNumber error = Files::Status(*path.Held(), status)) return error;
+    if (status.kind != ItemKind::File && status.kind != ItemKind::Folder) return kEACCES;
+    if (const ErrorNumber error = Files::Open(*path.Held(), {}, file)) return error;
+  }
+  return Files::SyncVolume(file.descriptor());
+}
+
+// The source goes last, when the whole copy is on the disk. If it stays, so does the copy.
+ErrorNumber MoveToOtherVolume(const TString& from, const TString& to) {
+  FileStatus source;
+  if (const ErrorNumber error = Files::Status(*from.Held(), source)) return error;
+  if (source.isMountPoint) return kEBUSY;
+  if (source.isImmutable || source.isAppendOnly) return kEPERM;
+
+  CopiedItems copied;
+  if (const ErrorNumber error = Files::CopyTree(*from.Held(), *to.Held(), &copied)) return error;
+  if (const ErrorNumber error = SyncVolumeOf(to)) return error;
+  ItemRemover remover(&copied);
+  const int32_t status = remover.RemoveTree(from.Str(), {.clearLocks = true, .forceUnlink = true});
+  return status == 0 ? kNoError : remover.FirstError();
+}
+
+}  // namespace
+
+int32_t TQkURLInfo::LinkOrMoveObject(const Ptr& folder, const TString& name, bool move, Ptr& out,
+                                     const Ptr& source) const {
+  const TString from = Path();
+  const TRef<QkURLRef> to = CreateURLAppendingNameToDirectoryURL(
+      folder ? folder->URL() : nullptr, name, GetBooleanProperty(kQkURLIsDirectoryKey));
+  int32_t status = CheckPath();
+  if (status == 0) status = to ? LinkOrMove(from, to->path(), move, source.get()) : kStatusNoPath;
+  if (status != 0) {
+    out.reset();
+    return status;
+  }
+  if (!out) out = std::make_shared<TQkURLInfo>();
+  return out->Initialize(to.get(), false, false);
+}
+
+int32_t TQkURLInfo::MoveAndRenameTo(const Ptr& folder, const TString* newName, Ptr& out) const {
+  const TString from = Path();
+  if (from.IsEmpty() || !folder || !folder->PathAsCStr()) return kStatusNoPath;
+  const TString to = ChildPath(folder->Path(), newName ? *newName : Name());
+  if (to.IsEmpty() || to.Utf8().size() > kQkPathLimit) return kStatusBadName;
+  if (const ErrorNumber error = RenameWithoutReplacing(from, to))
+    return TranslatePOSIXError(error, from.Utf8().data());
+  if (!out) out = std::make_shared<TQkURLInfo>();
+  return out->Initialize(to.Utf8().data());
+}
+
+ErrorNumber TQkURLInfo::RenameWithoutReplacing(const TString& from, const TString& to) {
+  if (from == to) return kNoError;
+  if (!FitsPathLimit(to)) return kENAMETOOLONG;
+  const ErrorNumber error = Files::RenameWithoutReplacing(*from.Held(), *to.Held());
+  return error == kEXDEV ? MoveToOtherVolume(from, to) : error;
+}

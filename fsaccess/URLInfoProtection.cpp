@@ -1,0 +1,59 @@
+// The protection class and the quarantine of a file, which travel with its copies.
+#include "foundation/Status.h"
+#include "foundation/StatusTranslation.h"
+#include "fsaccess/URLInfo.h"
+#include "fsaccess/XattrNames.h"
+#include "fsaccess/Xattrs.h"
+
+// -- No volume here protects files by class. The class that a file had elsewhere can be preserved.
+
+EProtectionClass TQkURLInfo::GetProtectionClass() const {
+  return EProtectionClass::Unknown;
+}
+
+int32_t TQkURLInfo::SetProtectionClass(EProtectionClass) const {
+  TRef<QkErrorRef> error;
+  return QkURLResourceIsReachable(URL(), &error) ? kStatusNotSupported
+                                                 : TranslateQkError(error.get());
+}
+
+EProtectionClass TQkURLInfo::GetPreservedProtectionClass() const {
+  const auto number = ReadXattrNumber<uint32_t>(PathAsCStr(), ProtectionClassXattrName());
+  constexpr auto kLast = EProtectionClass::CompleteUntilFirstUserAuthentication;
+  const bool isKnown = number && *number <= static_cast<uint32_t>(kLast);
+  return isKnown ? static_cast<EProtectionClass>(*number) : EProtectionClass::Unknown;
+}
+
+void TQkURLInfo::SetPreservedProtectionClass(EProtectionClass protection) const {
+  if (protection == EProtectionClass::Unknown) return;
+  WriteXattrNumber(PathAsCStr(), ProtectionClassXattrName(), static_cast<uint32_t>(protection));
+}
+
+// -- Quarantine
+
+int32_t TQkURLInfo::CopyQuarantineData(TRef<QkQuarantineRef>& out, const char* path, bool setFlag,
+                                       bool clearFlag, bool& changed) {
+  constexpr uint32_t kFlagOfCopies = 0x100;
+  changed = false;
+  if (!path) return kStatusNoPath;
+  out = QkQuarantine::make();
+  if (const ErrorNumber error = Files::ReadQuarantine(path, *out)) {
+    out = nullptr;
+    return error == kENOATTR || error == kENOTSUP ? 0 : TranslatePOSIXError(error, path);
+  }
+  changed = out->flags & kFlagOfCopies ? clearFlag : setFlag;
+  if (changed) out->flags ^= kFlagOfCopies;
+  return 0;
+}
+
+void TQkURLInfo::CopyQuarantineData(TRef<QkQuarantineRef>& out, bool setFlag,
+                                    bool clearFlag) const {
+  bool changed = false;
+  CopyQuarantineData(out, PathAsCStr(), setFlag, clearFlag, changed);
+}
+
+int32_t TQkURLInfo::SetQuarantineData(QkQuarantineRef quarantine) {
+  const char* const path = PathAsCStr();
+  if (!path) return kStatusNoPath;
+  return quarantine ? TranslatePOSIXError(Files::WriteQuarantine(path, *quarantine), path) : 0;
+}

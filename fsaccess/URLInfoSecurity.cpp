@@ -1,0 +1,140 @@
+// Giving items their owner, permissions and access lists.
+#include <sys/stat.h>
+
+#include "foundation/Status.h"
+#include "foundation/StatusTranslation.h"
+#include "fsaccess/CopySecurity.h"
+#include "fsaccess/RecursiveIterator.h"
+#include "fsaccess/URLInfo.h"
+#include "platform/FileStatus.h"
+
+namespace {
+
+constexpr mode_t kExecuteBits = S_IXUSR | S_IXGRP | S_IXOTH;
+
+// From the disk: what a URL knows may be older than the last write.
+TRef<QkFileSecurityRef> CurrentSecurity(const TQkURLInfo& item) {
+  const TRef<QkFileSecurityRef> security = QkFileSecurity::make();
+  return Files::ReadSecurity(item.PathAsCStr(), *security) == kNoError ? security : nullptr;
+}
+
+// The source's mode means what it says only beside the source's list.
+void GiveAccessList(const QkFileSecurity& source, const TQkURLInfo& copy) {
+  if (!source.accessList) return;
+  const TRef<QkFileSecurityRef> onlyList = QkFileSecurity::make();
+  onlyList->accessList = source.accessList;
+  Files::ApplySecurity(copy.PathAsCStr(), *onlyList);
+}
+
+int32_t WriteThroughLocks(const Files::Place& place, const QkFileSecurity& security) {
+  // The root of what is mounted inside a tree is no part of that tree.
+  FileStatus status;
+  if (Files::Status(place, status) == kNoError && status.isMountPoint) return 0;
+  ImmutableAndAppendFlags locks;
+  ReadLocks(place, locks);
+  const StLocksLifted lifted(place, locks);
+  if (lifted.Status() != 0) return lifted.Status();
+  return TranslatePOSIXError(Files::ApplySecurity(place, security), nullptr);
+}
+
+}  // namespace
+
+// -- For copies
+
+int32_t TQkURLInfo::CopySecurityForCopy(CopyOperationKind kind, TRef<QkFileSecurityRef>& out,
+                                        bool forWriting, bool keepACL, bool addBackupGuard) {
+  const TRef<QkFileSecurityRef> source = CopySecurity();
+  if (!source) {
+    out = QkFileSecurity::make();
+    out->mode = IsDirectory() ? S_IRWXU : S_IRUSR | S_IWUSR;
+    return kStatusNoItem;
+  }
+  const bool isProtected = source->orderedList && IsDirectory() && IsFolderProtected();
+  out = SecurityForCopy(*source,
+                        {kind, forWriting, keepACL, addBackupGuard, IsDirectory(), isProtected});
+  return 0;
+}
+
+int32_t TQkURLInfo::SetFileSecurityRef(QkFileSecurityRef security, bool preserveOwnership,
+                                       QkMutableDictionaryRef pending) {
+  if (!fURL) return kStatusNoItem;
+  if (!security) return kStatusNoValue;
+  if (!preserveOwnership && GetUserID() == 0 && GetuidToUse() != 0 &&
+      security->owner != GetuidToUse()) {
+    security->clearOwner();
+    security->owner = GetuidToUse();
+  }
+  if (pending) {
+    pending->setObject(security, kQkURLFileSecurityKey);
+    return 0;
+  }
+  const int32_t status = SetResourcePropertyForKey(URL(), kQkURLFileSecurityKey, security);
+  return status == kStatusAccessDenied ? 0 : status;
+}
+
+int32_t TQkURLInfo::SetPermissions(QkFileSecurityRef security) {
+  if (!fURL) return kStatusNoValue;
+  if (QkEqual(CurrentSecurity(*this).get(), security)) return security ? 0 : kStatusNoValue;
+  return security ? SetResourcePropertyForKey(URL(), kQkURLFileSecurityKey, security)
+                  : kStatusNoValue;
+}
+
+// The disk never holds the copy entry: what let the copy be filled was its mode.
+int32_t TQkURLInfo::StripCopyACE(const Ptr& source, bool preserveOwnership,
+                                 QkMutableDictionaryRef pending) {
+  const TRef<QkFileSecurityRef> original = source ? source->CopySecurity() : nullptr;
+  if (!original) return 0;
+  GiveAccessList(*original, *this);
+  const TRef<QkFileSecurityRef> wanted = CurrentSecurity(*this);
+  if (!wanted) return 0;
+  if (wanted->accessList != original->accessList) original->dropAccessList();
+
+  wanted->mode = original->mode;
+  wanted->owner = preserveOwnership ? original->owner : std::nullopt;
+  wanted->group = preserveOwnership ? original->group : std::nullopt;
+  RestoreSetIDBits(*original, PathAsCStr(), *wanted);
+  return SetFileSecurityRef(wanted.get(), preserveOwnership, pending);
+}
+
+// -- For a whole tree
+
+void TQkURLInfo::StripACL(AccessList& list) {
+  const bool isSpecial = IsAnyUserSpecialFolder();
+  std::erase_if(list.entries, [&](const AccessEntry& entry) {
+    return entry.isInherited || (isSpecial && entry.tag == AccessTag::Deny &&
+                                 entry.identity == kEveryone && entry.hasAll(kMayDelete));
+  });
+}
+
+TRef<QkFileSecurityRef> TQkURLInfo::CreateStrippedFileSecurityRef(const QkFileSecurity* security) {
+  if (!security) return nullptr;
+  const TRef<QkFileSecurityRef> stripped = security->clone();
+  if (stripped->orderedList) StripACL(*stripped->orderedList);
+  return stripped;
+}
+
+int32_t TQkURLInfo::CopyPermissionsDeep() {
+  if (const int32_t status = CheckPath()) return status;
+  if (!IsDirectory()) return fPrefetchState == kNothing ? kStatusNoItem : 0;
+  const TRef<QkFileSecurityRef> forFolders =
+      CreateStrippedFileSecurityRef(CurrentSecurity(*this).get());
+  if (!forFolders) return kStatusNoItem;
+  if (!forFolders->accessList) forFolders->dropAccessList();
+  const auto forFiles = _FSFileSecurityCreateForFileFromDirectory(*forFolders);
+  const mode_t modeOfFiles = *forFiles->mode & ~kExecuteBits;
+
+  TFSRecursiveIterator walk(URL(), GetCopyItemRequestedPropertyKeys(), false);
+  const Ptr item = std::make_shared<TQkURLInfo>();
+  while (true) {
+    int32_t status = walk.Next(item);
+    if (status == kStatusEndOfWalk) return 0;
+    if (status == kStatusFolderFinished) continue;
+    if (status != 0) return status;
+    if (walk.IsInsidePackage() && item->IsApplication()) continue;
+
+    // Special folders get what the others get: their guard would not reach the disk.
+    if (!item->IsDirectory()) forFiles->mode = modeOfFiles | (item->GetMode() & kExecuteBits);
+    status = WriteThroughLocks(walk.PlaceOfItem(), item->IsDirectory() ? *forFolders : *forFiles);
+    if (status != 0) return status;
+  }
+}

@@ -1,0 +1,133 @@
+// Reading, comparing and writing the extended attributes of an item.
+#include <algorithm>
+
+#include "foundation/Status.h"
+#include "foundation/StatusTranslation.h"
+#include "fsaccess/URLInfo.h"
+#include "fsaccess/XattrNames.h"
+#include "fsaccess/XattrRules.h"
+#include "fsaccess/Xattrs.h"
+#include "platform/ItemAttributes.h"
+
+namespace {
+
+bool Contains(const std::vector<std::string>& names, std::string_view name) {
+  return std::ranges::find(names, name) != names.end();
+}
+
+int32_t RemoveWayfenInfo(const Files::AttributeItem& item) {
+  const ErrorNumber error = Files::RemoveWayfenInfo(item);
+  return error == kENOATTR ? 0 : TranslateXAttrError(error);
+}
+
+// A second fork is the user's data, and a move deletes its source next. Other attributes may be
+// left behind.
+int32_t WriteAll(const Files::AttributeItem& item, const std::vector<std::string>& names,
+                 const std::vector<TRef<QkDataRef>>& values) {
+  int32_t status = 0;
+  for (size_t i = 0; i < std::min(names.size(), values.size()); ++i) {
+    if (!values[i]) continue;
+    const ErrorNumber error = Files::WriteAttribute(item, names[i], values[i]->bytes());
+    if (names[i] == Files::kResourceForkName) status = TranslateXAttrError(error);
+  }
+  return status;
+}
+
+}  // namespace
+
+// -- Reading
+
+int32_t TQkURLInfo::CopyExtendedAttribute(const char* path, QkStringRef name, int options,
+                                          TRef<QkDataRef>& data) {
+  data = nullptr;
+  if (!path || !name) return kStatusNoValue;
+  std::vector<uint8_t> value;
+  const ErrorNumber error =
+      Files::ReadAttribute(XattrItem(path, options), std::string(name->utf8()), value);
+  if (error == kNoError) data = ZvData::with(std::move(value));
+  return TranslateXAttrError(error);
+}
+
+bool TQkURLInfo::CopyExtendedAttributes(std::vector<std::string>& names,
+                                        std::vector<TRef<QkDataRef>>& values,
+                                        CopyOperationKind kind, bool showCompression,
+                                        bool separateQuarantine, bool intoBackup) const {
+  names.clear();
+  values.clear();
+  const int options = kXattrNoFollow | (showCompression ? kXattrShowCompression : 0);
+  const std::vector<std::string> all = ListXattrs(PathAsCStr(), options);
+  for (const std::string& name : all) {
+    if (!IsXattrCopied(name, kind, intoBackup)) continue;
+    if (separateQuarantine && name == Files::kQuarantineName) continue;
+    if (IsResumableCopyMarker(name) && !Contains(names, SourceVolumeUUIDXattrName(false)) &&
+        !IsSuspendedCopyAndHasRequiredAttributes())
+      continue;
+    TRef<QkDataRef> value;
+    if (CopyExtendedAttribute(PathAsCStr(), ZvString::withFileName(name).get(), options, value) !=
+        0)
+      continue;
+    names.push_back(name);
+    values.push_back(std::move(value));
+  }
+  return !all.empty();
+}
+
+const TString& TQkURLInfo::QuarantineEAName() {
+  static const TString& name = *new TString(Files::kQuarantineName);
+  return name;
+}
+
+// -- Comparing
+
+bool TQkURLInfo::XattrValuesEqual(const char* a, const char* b, QkStringRef name, int options) {
+  TRef<QkDataRef> first;
+  TRef<QkDataRef> second;
+  const int32_t status = CopyExtendedAttribute(a, name, options, first);
+  if (CopyExtendedAttribute(b, name, options, second) != status) return false;
+  return status == kStatusNoAttribute || (status == 0 && QkEqual(first.get(), second.get()));
+}
+
+std::optional<std::set<TString>> TQkURLInfo::CopyXattrNamesForCompare(const char* path) {
+  std::set<TString> names;
+  for (const std::string& name : ListXattrs(path, kXattrNoFollow)) {
+    if (IsXattrCompared(name)) names.insert(ZvString::withFileName(name));
+  }
+  return names.empty() ? std::nullopt : std::optional(std::move(names));
+}
+
+bool TQkURLInfo::XattrsEqual(const TQkURLInfo& other, bool) const {
+  const std::optional<std::set<TString>> names = CopyXattrNamesForCompare(PathAsCStr());
+  if (names != CopyXattrNamesForCompare(other.PathAsCStr())) return false;
+  return !names || std::ranges::all_of(*names, [&](const TString& name) {
+    return XattrValuesEqual(PathAsCStr(), other.PathAsCStr(), name.Held(), kXattrNoFollow);
+  });
+}
+
+// -- Writing
+
+int32_t TQkURLInfo::SetExtendedAttributes(const std::vector<std::string>& names,
+                                          const std::vector<TRef<QkDataRef>>& values,
+                                          bool removeWayfenInfo) {
+  const char* const path = PathAsCStr();
+  if (!path) return kStatusNoPath;
+  const int32_t ofRemoval = removeWayfenInfo ? RemoveWayfenInfo(path) : 0;
+  if (const int32_t status = WriteAll(path, names, values)) return status;
+  return ofRemoval == kStatusAccessDenied ? 0 : ofRemoval;
+}
+
+int32_t TQkURLInfo::SetExtendedAttributes(const TFileDescriptor& file,
+                                          const std::vector<std::string>& names,
+                                          const std::vector<TRef<QkDataRef>>& values,
+                                          bool removeWayfenInfo) {
+  if (!file.IsOpen()) return kStatusNotOpen;
+  const bool removes = removeWayfenInfo && !Contains(names, Files::kWayfenInfoName);
+  const int32_t ofRemoval = removes ? RemoveWayfenInfo(file.fDescriptor) : 0;
+  const int32_t status = WriteAll(file.fDescriptor, names, values);
+  return status != 0 ? status : ofRemoval;
+}
+
+void TQkURLInfo::StripXAttrsNotInSet(const std::vector<std::string>& names) {
+  for (const std::string& name : ListXattrs(PathAsCStr(), kXattrNoFollow)) {
+    if (!Contains(names, name)) Files::RemoveAttribute(PathAsCStr(), name);
+  }
+}
