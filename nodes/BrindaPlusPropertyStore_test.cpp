@@ -174,6 +174,18 @@ TEST_F(PropertyStoreTest, StaysDirtyWhileTheDiskIsFull) {
   EXPECT_EQ(gHeard + Saved(), "+-a:cmmt b:cmmt");
 }
 
+TEST_F(PropertyStoreTest, FollowsItsFolderWhenThatIsRenamed) {
+  const std::string place = fFolder.MakeFolder("place");
+  if (!QkURLCreateFileReferenceURL(Item(place)->URL())->isFileReferenceURL())
+    GTEST_SKIP() << "no file references in " << place;
+  const Store::Ptr store = Open(place);
+  Set(*store, "a");
+  std::filesystem::rename(place, fFolder.Path("renamed"));
+  fFolder.MakeFolder("place");
+  store->FlushChanges();
+  EXPECT_EQ(::Saved(place) + "|" + ::Saved(fFolder.Path("renamed")), "|a:cmmt");
+}
+
 TEST_F(PropertyStoreTest, WaitsForItsFolderWhenThatWasMovedAway) {
   const std::string place = fFolder.MakeFolder("place");
   const TemporaryFolder farAway;
