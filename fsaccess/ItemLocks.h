@@ -16,7 +16,6 @@ struct ImmutableAndAppendFlags {
 
   static ImmutableAndAppendFlags Of(const ItemFacts& facts);
   bool Any() const { return userImmutable || systemImmutable || userAppend || systemAppend; }
-  friend bool operator==(const ImmutableAndAppendFlags&, const ImmutableAndAppendFlags&) = default;
 };
 
 ErrorNumber ReadLocks(const Files::Place& place, ImmutableAndAppendFlags& locks);

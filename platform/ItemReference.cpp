@@ -211,20 +211,22 @@ std::string ItemReference::path() {
   if (!folder || isAt(known)) return known;
   const std::string folderPath = folder->path();
   if (folderPath.empty()) return {};
-  return isAt(lastKnownPath()) || findIn(folder, folderPath) ? lastKnownPath() : "";
+  if (!isAt(lastKnownPath())) findIn(folder, folderPath);
+  const std::string found = lastKnownPath();  // also by another thread
+  return isAt(found) ? found : "";
 }
 
-bool ItemReference::findIn(const Ptr& folder, const std::string& folderPath) {
+void ItemReference::findIn(const Ptr& folder, const std::string& folderPath) {
   std::unique_lock guard(Table::shared().lock);
   const Identity identity = fIdentity;
   guard.unlock();
-  if (identity.identifier == 0) return false;  // a later item may have got the inode
+  if (identity.identifier == 0) return;  // a later item may have got the inode
 
   OpenFile file;
   std::vector<FolderEntry> entries;
   if (Files::OpenFolder(folderPath, Files::Links::RefuseLast, file) != kNoError ||
       Files::ReadFolder(file.descriptor(), entries) != kNoError)
-    return false;
+    return;
   const std::vector<Ptr> links = allOf(identity);
   for (const FolderEntry& entry : entries) {
     const auto hasName = [&](const Ptr& link) { return link->isNamed(folder, entry.name); };
@@ -232,7 +234,6 @@ bool ItemReference::findIn(const Ptr& folder, const std::string& folderPath) {
         !isAt({file.descriptor(), entry.name}))
       continue;
     moveTo(folder, entry.name);
-    return true;
+    return;
   }
-  return false;
 }

@@ -60,7 +60,7 @@ class ItemReference : public std::enable_shared_from_this<ItemReference> {
   bool is(const Identity& identity);
   bool isAt(const Files::Place& place);
   bool isNamed(const Ptr& folder, const std::string& name) const;
-  bool findIn(const Ptr& folder, const std::string& folderPath);
+  void findIn(const Ptr& folder, const std::string& folderPath);
   void moveTo(Ptr folder, std::string name);
 
   // All guarded by the table's lock. The root of a volume has neither folder nor name.

@@ -1,9 +1,11 @@
 #include "platform/RawAttributes.h"
 
 #include <fcntl.h>
+#include <linux/limits.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <string_view>
 
 #include "platform/FileCalls.h"
@@ -14,27 +16,20 @@ namespace {
 // Enough for nearly every value and list of names, so that one call does.
 constexpr size_t kFirstSize = 4096;
 
-// Calls with a larger buffer until the result fits: it may grow between asking for its size and
-// reading it.
+// The second buffer has the largest size that the machine hands out. Asking for the size would not
+// do: the value may grow before it is read.
 template <class Bytes, class Call>
 ErrorNumber ReadAll(Call call, Bytes& result) {
+  const auto readInto = [&](std::span<char> buffer) {
+    const ssize_t size = Repeated([&] { return call(buffer.data(), buffer.size()); });
+    if (size < 0) return LastErrorNumber();
+    result.assign(buffer.begin(), buffer.begin() + size);
+    return kNoError;
+  };
   char first[kFirstSize];
-  std::vector<char> larger;
-  std::span<char> bytes = first;
-  while (true) {
-    const ssize_t size = Repeated([&] { return call(bytes.data(), bytes.size()); });
-    if (size >= 0) {
-      result.assign(bytes.begin(), bytes.begin() + size);
-      return kNoError;
-    }
-    if (errno != ERANGE) return LastErrorNumber();
-    const ssize_t needed = Repeated([&] { return call(nullptr, 0); });
-    if (needed < 0) return LastErrorNumber();
-    // The machine also answers ERANGE to a name that is too long.
-    if (static_cast<size_t>(needed) <= bytes.size()) return kERANGE;
-    larger.resize(static_cast<size_t>(needed));
-    bytes = larger;
-  }
+  if (const ErrorNumber error = readInto(first); error != kERANGE) return error;
+  std::vector<char> largest(std::max(XATTR_SIZE_MAX, XATTR_LIST_MAX));
+  return readInto(largest);
 }
 
 template <class Call>
@@ -74,7 +69,7 @@ ErrorNumber ListRawAttributes(const AttributeItem& item, std::vector<std::string
   });
 }
 
-// Linux 6.13 brought the call; before it, the way through /proc takes three times as long.
+// Linux 6.13 brought the call; before it, the way leads through /proc.
 ErrorNumber ListRawAttributes(const Place& place, std::vector<std::string>& names) {
   const auto call = [](int folder, const char* path, char* buffer, size_t size) {
     constexpr long kListxattrat = 465;
