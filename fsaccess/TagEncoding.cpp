@@ -1,5 +1,6 @@
 #include "fsaccess/TagEncoding.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstring>
 #include <limits>
@@ -19,7 +20,8 @@ constexpr char16_t kBetweenComponents = '.';
 std::vector<uint16_t> Components(QkDataRef colour) {
   const std::span<const uint8_t> bytes = colour->bytes();
   std::vector<uint16_t> components(bytes.size() / sizeof(uint16_t));
-  std::memcpy(components.data(), bytes.data(), components.size() * sizeof(uint16_t));
+  std::copy_n(bytes.begin(), components.size() * sizeof(uint16_t),
+              reinterpret_cast<uint8_t*>(components.data()));
   return components;
 }
 
