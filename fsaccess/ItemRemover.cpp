@@ -40,8 +40,13 @@ int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, 
     if (IsPackage(*text, facts)) options = {.clearLocks = true, .forceUnlink = true};
   }
 
-  StLocksLifted locks(
-      place, options.clearLocks ? ImmutableAndAppendFlags::Of(facts) : ImmutableAndAppendFlags());
+  // A file's other hard links share its locks, so the user's are passed by and not lifted. The
+  // machine's own leave no choice.
+  const bool mustLift =
+      status.kind == ItemKind::Folder || status.isImmutable || status.isAppendOnly;
+  const auto userLock = options.clearLocks ? Files::UserLock::Ignore : Files::UserLock::Respect;
+  StLocksLifted locks(place, options.clearLocks && mustLift ? ImmutableAndAppendFlags::Of(facts)
+                                                            : ImmutableAndAppendFlags());
   if (locks.Status() != 0) return Note(kEIO);
 
   ErrorNumber error;
@@ -49,9 +54,9 @@ int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, 
     if (depth == Depth::Tree && !RemoveContents(place, status, options)) return kStatusNotDeleted;
     error = Files::RemoveFolder(place);
   } else if (options.forceUnlink || name == SystemState::GetPropertyStoreName().Utf8()) {
-    error = Files::Remove(place);
+    error = Files::Remove(place, userLock);
   } else {
-    error = Files::RemoveUnlessOpen(place);
+    error = Files::RemoveUnlessOpen(place, userLock);
   }
   if (error == kNoError) locks.ItemIsGone();
   return Note(error);

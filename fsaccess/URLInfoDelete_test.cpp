@@ -47,6 +47,13 @@ TEST_F(URLInfoDeleteTest, LocksCountAsTheyAreNowAndStayOnWhatStays) {
   EXPECT_EQ(Item("tree")->DeleteDeep(true, false), 0);
 }
 
+TEST_F(URLInfoDeleteTest, AnotherHardLinkKeepsItsLock) {
+  std::filesystem::create_hard_link(Write("kept"), Path("deleted"));
+  Lock("kept");
+  EXPECT_EQ(Item("deleted")->Delete(true, false), 0);
+  EXPECT_TRUE(IsLocked("kept"));
+}
+
 TEST_F(URLInfoDeleteTest, NothingInAPackageResists) {
   File("tree/a.app/locked");
   Lock("tree/a.app/locked");

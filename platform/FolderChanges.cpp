@@ -152,8 +152,10 @@ ErrorNumber RenameWithoutReplacing(const Place& from, const Place& to) {
 
 // -- Removing
 
-ErrorNumber Remove(const Place& place) {
-  return Taking(place, [&] { return unlinkat(place.folder(), place.path(), 0); });
+ErrorNumber Remove(const Place& place, UserLock lock) {
+  const ErrorNumber error =
+      lock == UserLock::Ignore ? CheckFolderMayLose(place) : CheckMayTake(place);
+  return error ? error : Done([&] { return unlinkat(place.folder(), place.path(), 0); });
 }
 
 ErrorNumber RemoveFolder(const Place& place) {

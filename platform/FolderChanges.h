@@ -32,11 +32,14 @@ ErrorNumber RenameWithoutReplacing(const Place& from, const Place& to);
 
 // -- Removing
 
+// Whether the user's lock of the item itself is an obstacle. That of its folder always is.
+enum class UserLock : uint8_t { Respect, Ignore };
+
 // Anything but a folder.
-ErrorNumber Remove(const Place& place);
+ErrorNumber Remove(const Place& place, UserLock lock = UserLock::Respect);
 // A folder that is empty.
 ErrorNumber RemoveFolder(const Place& place);
 // EBUSY while any process has the file open, as far as this user can tell.
-ErrorNumber RemoveUnlessOpen(const Place& place);
+ErrorNumber RemoveUnlessOpen(const Place& place, UserLock lock = UserLock::Respect);
 
 }  // namespace Files

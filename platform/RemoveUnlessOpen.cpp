@@ -51,18 +51,18 @@ bool IsOpenInAnyProcess(const std::string& path) {
   });
 }
 
-ErrorNumber RemoveAfterLookingAround(const Place& place) {
+ErrorNumber RemoveAfterLookingAround(const Place& place, UserLock lock) {
   std::string path;
   if (const ErrorNumber error = ReadRealPath(place, path)) return error;
-  return IsOpenInAnyProcess(path) ? kEBUSY : Remove(place);
+  return IsOpenInAnyProcess(path) ? kEBUSY : Remove(place, lock);
 }
 
 }  // namespace
 
-ErrorNumber RemoveUnlessOpen(const Place& place) {
+ErrorNumber RemoveUnlessOpen(const Place& place, UserLock lock) {
   FileStatus status;
   if (const ErrorNumber error = Status(place, status)) return error;
-  if (status.kind != ItemKind::File) return Remove(place);
+  if (status.kind != ItemKind::File) return Remove(place, lock);
 
   // Not waiting: neither for the end of another's lease nor for a pipe that has taken the place.
   OpenFile file(Repeated([&] {
@@ -71,11 +71,11 @@ ErrorNumber RemoveUnlessOpen(const Place& place) {
   if (!file) {
     const ErrorNumber error = LastErrorNumber();
     if (error == kEAGAIN) return kEBUSY;
-    return error == kEACCES || error == kEPERM ? RemoveAfterLookingAround(place) : error;
+    return error == kEACCES || error == kEPERM ? RemoveAfterLookingAround(place, lock) : error;
   }
   if (RefusesLeases(file.descriptor())) {
     file.close();
-    return RemoveAfterLookingAround(place);
+    return RemoveAfterLookingAround(place, lock);
   }
 
   // Who opens the file while we hold the lease makes the machine send a signal. The usual one ends
@@ -84,9 +84,9 @@ ErrorNumber RemoveUnlessOpen(const Place& place) {
   if (fcntl(file.descriptor(), F_SETLEASE, F_WRLCK) != 0) {
     if (LastErrorNumber() == kEAGAIN) return kEBUSY;
     file.close();
-    return RemoveAfterLookingAround(place);
+    return RemoveAfterLookingAround(place, lock);
   }
-  return IsStillAt(place, file.descriptor()) ? Remove(place) : kEBUSY;
+  return IsStillAt(place, file.descriptor()) ? Remove(place, lock) : kEBUSY;
 }
 
 }  // namespace Files

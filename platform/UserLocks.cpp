@@ -26,9 +26,13 @@ ErrorNumber CheckMayAdd(const Place& place) {
   return Check(FolderOf(place), ItemMarks::kUserLocked);
 }
 
+ErrorNumber CheckFolderMayLose(const Place& place) {
+  return Check(FolderOf(place), kAnyLock);
+}
+
 ErrorNumber CheckMayTake(const Place& place) {
   const ErrorNumber error = CheckMayChange(place);
-  return error ? error : Check(FolderOf(place), kAnyLock);
+  return error ? error : CheckFolderMayLose(place);
 }
 
 }  // namespace Files

@@ -11,7 +11,8 @@
 namespace Files {
 
 ErrorNumber CheckMayChange(const AttributeItem& item);
-ErrorNumber CheckMayAdd(const Place& place);   // a new item at the place
-ErrorNumber CheckMayTake(const Place& place);  // the item from its folder
+ErrorNumber CheckMayAdd(const Place& place);         // a new item at the place
+ErrorNumber CheckFolderMayLose(const Place& place);  // the item there, whatever that says
+ErrorNumber CheckMayTake(const Place& place);        // the item from its folder
 
 }  // namespace Files
