@@ -1,7 +1,7 @@
 // The volumes that are mounted, and which one an item lies on.
 //
 // A table never changes; any thread may keep one. current() is always up to date, waits for no disk
-// or server, and costs 0.3 microseconds while nothing was mounted or unmounted.
+// or server, and costs one system call while nothing was mounted or unmounted.
 #pragma once
 
 #include <cstdint>

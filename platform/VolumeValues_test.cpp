@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/Disks.h"
 #include "platform/FileSystemKinds.h"
 #include "platform/Mounts.h"
 #include "platform/ResourceValues.h"
@@ -63,6 +64,23 @@ TEST(VolumeValuesAsRoot, ADiskTellsWhatItIs) {
   }
 }
 
+TEST(VolumeValuesAsRoot, TheLinksOfTheDeviceManagerServeWhoMayNotReadTheDisk) {
+  const MountedVolume volume("mkfs.ext4 -q", "rw", 8 << 20);
+  if (!volume.IsMounted() || !gMountsArePrivate) GTEST_SKIP() << "no image can be mounted";
+  Mount silent = *MountTable::current()->volume(VolumeNumberOf(volume.Path()));
+  silent.path = "/nowhere";
+
+  ASSERT_EQ(mount("memory", "/dev", "tmpfs", 0, nullptr), 0);
+  for (const std::filesystem::path link :
+       {"/dev/disk/by-uuid/1a2b-3c4d", "/dev/disk/by-label/My\\x20Stick"}) {
+    std::filesystem::create_directories(link.parent_path());
+    std::filesystem::create_symlink("../../" + Disks().deviceOf(silent), link);
+  }
+  EXPECT_EQ(VolumeUUIDOf(silent), "1A2B-3C4D");
+  EXPECT_EQ(VolumeNameOf(silent), "My Stick");
+  umount("/dev");
+}
+
 TEST(VolumeValuesAsRoot, MemoryIsANativeVolumeThatMayHaveNoSize) {
   const MountedVolume limited;
   const MountedVolume endless("size=0");
@@ -79,7 +97,8 @@ TEST(VolumeValuesAsRoot, MemoryIsANativeVolumeThatMayHaveNoSize) {
 
 TEST(VolumeValuesAsRoot, AMountMayAskNotToBeShown) {
   const TemporaryFolder folder;
-  if (mount("memory", "/run", "tmpfs", 0, nullptr) != 0) GTEST_SKIP() << "nothing may be mounted";
+  if (!gMountsArePrivate) GTEST_SKIP() << "nothing may be mounted";
+  ASSERT_EQ(mount("memory", "/run", "tmpfs", 0, nullptr), 0);
   const std::string path = folder.MakeFolder("my disk");
   ASSERT_TRUE(MountedVolume::Run("mount -t tmpfs -o x-gvfs-hide memory '" + path + "'"));
   EXPECT_TRUE(Has(path, kVolumeIsNotBrowsed));

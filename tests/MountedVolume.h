@@ -11,6 +11,9 @@
 
 #include "tests/TemporaryFolder.h"
 
+// Whether no other process sees what this one mounts. Only then may a test cover /dev or /run.
+inline bool gMountsArePrivate = false;
+
 class MountedVolume {
  public:
   // In memory. The options are those of tmpfs.

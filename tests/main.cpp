@@ -16,6 +16,8 @@
 #include <cstdlib>
 #include <string>
 
+#include "tests/MountedVolume.h"
+
 namespace {
 
 constexpr uid_t kOrdinaryUser = 65534;
@@ -30,7 +32,8 @@ bool DropRoot() {
 
 // What a test mounts is seen by no other test, and goes with the process however that ends.
 void KeepMountsPrivate() {
-  if (unshare(CLONE_NEWNS) == 0) mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr);
+  gMountsArePrivate =
+      unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0;
 }
 
 }  // namespace
