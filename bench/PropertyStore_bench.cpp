@@ -15,6 +15,8 @@
 
 namespace {
 
+using namespace std::chrono_literals;
+
 class Folder {
  public:
   Folder() : fPath("/var/tmp/tamsket-bench.XXXXXX") {
@@ -231,7 +233,7 @@ BENCHMARK(SQLiteLoadChangeTenFlush)
 
 // The longest time that setting a property took, while another thread flushes all the time or does
 // not: a thread is also held up by the machine.
-void LongestSetProperty(benchmark::State& state, bool flushes) {
+void LongestSetProperty(benchmark::State& state, bool flushes, std::chrono::microseconds pace) {
   const Folder folder;
   FillStore(folder, 3000);
   const Store::Ptr store = LoadStore(folder);
@@ -245,10 +247,14 @@ void LongestSetProperty(benchmark::State& state, bool flushes) {
     const auto start = std::chrono::steady_clock::now();
     SetPosition(*store, name, x);
     longest = std::max<std::chrono::nanoseconds>(longest, std::chrono::steady_clock::now() - start);
+    while (std::chrono::steady_clock::now() < start + pace) {
+    }
   }
   state.counters["longest_us"] = static_cast<double>(longest.count()) / 1e3;
 }
-BENCHMARK_CAPTURE(LongestSetProperty, Alone, false)->Iterations(200'000);
-BENCHMARK_CAPTURE(LongestSetProperty, DuringFlushes, true)->Iterations(200'000);
+BENCHMARK_CAPTURE(LongestSetProperty, Alone, false, 0us)->Iterations(200'000);
+BENCHMARK_CAPTURE(LongestSetProperty, DuringFlushes, true, 0us)->Iterations(200'000);
+BENCHMARK_CAPTURE(LongestSetProperty, TenThousandASecondDuringFlushes, true, 100us)
+    ->Iterations(5000);
 
 }  // namespace
