@@ -1,5 +1,8 @@
 #include <unistd.h>
 
+#include <atomic>
+#include <thread>
+
 #include "fsaccess/ItemTest.h"
 #include "fsaccess/XattrNames.h"
 #include "tests/MountedVolume.h"
@@ -35,6 +38,26 @@ TEST_F(URLInfoCopyTest, ACopyKeepsEverything) {
   EXPECT_TRUE(QkEqual(fOut->CopySecurity().get(), Item(name)->CopySecurity().get()));
   EXPECT_TRUE(fOut->CopySecurity()->accessList);
   EXPECT_EQ(Attribute(copy, "colour"), "blue");
+}
+
+TEST_F(URLInfoCopyTest, WhatWasJustWrittenIntoAHoleIsNoHole) {
+  constexpr size_t kMarks = 200, kDistance = 16 * 1024;
+  std::filesystem::resize_file(Write("a"), kMarks * kDistance);
+  std::atomic<size_t> written = 0;
+  const std::jthread writer([&] {
+    std::fstream file(Path("a"));
+    for (; written < kMarks; ++written) {
+      file.seekp(static_cast<std::streamoff>(written * kDistance)).put('x').flush();
+      std::this_thread::yield();
+    }
+  });
+  for (size_t before = 0; before < kMarks; std::filesystem::remove(Path("copy"))) {
+    before = written;
+    ASSERT_EQ(Copy("a", "copy"), 0);
+    const std::string copy = Read("copy");
+    ASSERT_EQ(copy.size(), kMarks * kDistance);
+    for (size_t i = 0; i < before; ++i) ASSERT_EQ(copy[i * kDistance], 'x') << i;
+  }
 }
 
 TEST_F(URLInfoCopyTest, ACopyReplacesNothingAndStaysInItsFolder) {
