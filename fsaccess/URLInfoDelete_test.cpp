@@ -1,8 +1,5 @@
 #include <fcntl.h>
-#include <signal.h>
-#include <spawn.h>
 #include <sys/mount.h>
-#include <sys/wait.h>
 
 #include <atomic>
 #include <thread>
@@ -11,6 +8,7 @@
 #include "fsaccess/ItemTest.h"
 #include "platform/CopiedItems.h"
 #include "platform/FolderChanges.h"
+#include "tests/RunningProgram.h"
 
 namespace {
 
@@ -118,17 +116,12 @@ TEST_F(URLInfoDeleteTest, AFolderThatIsSwappedForALinkMeanwhileLeadsNowhere) {
 
 TEST_F(URLInfoDeleteTest, ARunningApplicationStays) {
   File("tree/other");
-  std::string program = MakeFolder("tree/a.app") + "/sleep", seconds = "1000";
-  std::filesystem::copy_file("/bin/sleep", program);
-  char* const arguments[] = {program.data(), seconds.data(), nullptr};
-  pid_t process = 0;
-  if (posix_spawn(&process, program.c_str(), nullptr, nullptr, arguments, nullptr) != 0)
-    GTEST_SKIP() << "no program may run from " << Path();
+  std::optional<RunningProgram> program(MakeFolder("tree/a.app"));
+  if (!program->IsRunning()) GTEST_SKIP() << "no program may run from " << Path();
   EXPECT_TRUE(Item("tree/a.app")->IsBusyApplication());
   EXPECT_EQ(Item("tree")->DeleteDeep(true, true), -8081);
   EXPECT_TRUE(Has("tree/a.app/sleep") && !Has("tree/other"));
-  kill(process, SIGKILL);
-  waitpid(process, nullptr, 0);
+  program.reset();
   EXPECT_EQ(Item("tree")->DeleteDeep(true, true), 0);
 }
 

@@ -67,12 +67,13 @@ TEST(Bundle, FoldersTellWhatTheyAre) {
 }
 
 TEST(Bundle, ProgramsHoldTheirInformation) {
-  const std::string program = std::filesystem::read_symlink("/proc/self/exe");
+  const TemporaryFolder folder;
+  const std::string program = folder.Path("program");
+  std::filesystem::copy_file("/proc/self/exe", program);
   EXPECT_EQ(IdentifierIn(program), "tests");
   EXPECT_EQ(IdentifierIn("/bin/true"), "<none>");
 
   // Headers that lead past the end, or to nowhere.
-  const TemporaryFolder folder;
   Elf64_Ehdr header = {};
   std::ifstream(program).read(reinterpret_cast<char*>(&header), sizeof header);
   const auto with = [&](auto change) {

@@ -1,19 +1,19 @@
 #include "platform/Processes.h"
 
+#include "tests/RunningProgram.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {
 
 TEST(ProcessesTest, KnowsWhichProgramsRun) {
-  const std::string program = Files::TargetOf("/proc/self/exe");
-  const std::string folder = program.substr(0, program.rfind('/'));
-  EXPECT_TRUE(IsApplicationRunning(program));
-  EXPECT_TRUE(IsApplicationRunning(folder));
+  const TemporaryFolder folder;
+  const RunningProgram program(folder.MakeFolder("running"));
+  if (!program.IsRunning()) GTEST_SKIP() << "no program may run from " << folder.Path();
+  EXPECT_TRUE(IsApplicationRunning(program.Path()));
+  EXPECT_TRUE(IsApplicationRunning(folder.Path("running")));
   // A path that only begins like one.
-  EXPECT_FALSE(IsApplicationRunning(program.substr(0, program.size() - 1)));
-
-  const TemporaryFolder other;
-  EXPECT_FALSE(IsApplicationRunning(other.Path()));
+  EXPECT_FALSE(IsApplicationRunning(folder.MakeFolder("run")));
+  EXPECT_FALSE(IsApplicationRunning(folder.Path("missing")));
 }
 
 }  // namespace

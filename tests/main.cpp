@@ -10,6 +10,7 @@
 #include <sched.h>
 #include <sys/mount.h>
 #include <sys/prctl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -36,9 +37,18 @@ void KeepMountsPrivate() {
       unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0;
 }
 
+// A death test starts this program again, from the folder where it began. The ordinary user may
+// have no way to either when the checkout is in root's home.
+void StartAgainWithoutPaths(char** argv) {
+  static char program[] = "/proc/self/exe";
+  if (chdir("/tmp") == 0) argv[0] = program;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
+  umask(022);
+  if (geteuid() == 0) StartAgainWithoutPaths(argv);
   testing::InitGoogleMock(&argc, argv);
   const bool wantsRoot = testing::GTEST_FLAG(filter).find("AsRoot.") != std::string::npos;
   if (wantsRoot) KeepMountsPrivate();
