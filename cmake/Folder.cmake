@@ -20,7 +20,8 @@ function(tamsket_folder name)
   if(arg_TESTS)
     add_executable(${name}_tests ${arg_TESTS} ${PROJECT_SOURCE_DIR}/tests/main.cpp)
     target_link_libraries(${name}_tests PRIVATE ${folders} GTest::gtest GTest::gmock)
-    gtest_discover_tests(${name}_tests TEST_PREFIX ${name}. DISCOVERY_TIMEOUT 60
+    # The ordinary user that root's tests run as may have no way into the build folder.
+    gtest_discover_tests(${name}_tests TEST_PREFIX ${name}. DISCOVERY_TIMEOUT 60 WORKING_DIRECTORY /tmp
                          PROPERTIES TIMEOUT 300)
   endif()
 endfunction()

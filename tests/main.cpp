@@ -16,6 +16,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <string>
+#include <vector>
 
 #include "tests/MountedVolume.h"
 
@@ -37,19 +38,15 @@ void KeepMountsPrivate() {
       unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0;
 }
 
-// A death test starts this program again, from the folder where it began. The ordinary user may
-// have no way to either when the checkout is in root's home.
-void StartAgainWithoutPaths(char** argv) {
-  static char program[] = "/proc/self/exe";
-  if (chdir("/tmp") == 0) argv[0] = program;
-}
-
 }  // namespace
 
 int main(int argc, char** argv) {
   umask(022);
-  if (geteuid() == 0) StartAgainWithoutPaths(argv);
-  testing::InitGoogleMock(&argc, argv);
+  // Death tests start this program again, and its path may be closed to the ordinary user.
+  char program[] = "/proc/self/exe";
+  std::vector<char*> arguments(argv, argv + argc + 1);
+  arguments[0] = program;
+  testing::InitGoogleMock(&argc, arguments.data());
   const bool wantsRoot = testing::GTEST_FLAG(filter).find("AsRoot.") != std::string::npos;
   if (wantsRoot) KeepMountsPrivate();
   if (geteuid() == 0 && !wantsRoot && !DropRoot()) {
