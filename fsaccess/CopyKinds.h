@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+#include "platform/FileData.h"
+
 // What kind of copy is being made.
 enum class CopyOperationKind : int32_t {
   Plain = 0,  // a copy or a move
@@ -31,10 +33,5 @@ enum class EProtectionClass : uint8_t {
   Unknown = 255,
 };
 
-// A part of a file and where it lies on the device. Stored in attributes as three 64-bit numbers.
-struct TExtent {
-  uint64_t fileOffset = 0;
-  uint64_t deviceOffset = 0;
-  uint64_t length = 0;
-  friend bool operator==(const TExtent&, const TExtent&) = default;
-};
+// Stored in attributes as three 64-bit numbers.
+using TExtent = FileExtent;

@@ -28,8 +28,7 @@ int32_t Finish(int32_t status, const TString& path, TQkURLInfo::Ptr& out) {
 
 bool Overflows(const TExtent& extent) {
   const auto endsTooFar = [&](uint64_t offset) { return offset + extent.length < offset; };
-  return endsTooFar(extent.fileOffset) ||
-         (extent.deviceOffset != FileExtent::kHole && endsTooFar(extent.deviceOffset));
+  return endsTooFar(extent.fileOffset) || (!extent.isHole() && endsTooFar(extent.deviceOffset));
 }
 
 }  // namespace
@@ -113,11 +112,7 @@ std::vector<TExtent> TQkURLInfo::GetExtentsList() const {
       Files::Open(PathAsCStr(), {}, file) != kNoError ||
       Files::ReadExtents(file.descriptor(), extents) != kNoError)
     return {};
-  std::vector<TExtent> list;
-  list.reserve(extents.size());
-  for (const FileExtent& extent : extents)
-    list.push_back({extent.fileOffset, extent.deviceOffset, extent.length});
-  return list;
+  return extents;
 }
 
 bool TQkURLInfo::IsPreservedPartialClone() {

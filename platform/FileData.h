@@ -17,6 +17,7 @@ struct FileExtent {
   uint64_t length;
 
   bool isHole() const { return deviceOffset == kHole; }
+  friend bool operator==(const FileExtent&, const FileExtent&) = default;
 };
 
 namespace Files {
