@@ -54,12 +54,6 @@ ErrorNumber CopyMetadata(int from, int to, const FileStatus& status, Ownership o
   return kNoError;
 }
 
-// What this copy has made may bear the lock of its source already.
-void Unlock(const Place& place, const FileStatus& status) {
-  if (status.kind == ItemKind::File || status.kind == ItemKind::Folder)
-    WriteItemMarks(place, status, {});
-}
-
 using DataCopier = ErrorNumber (*)(int from, int to);
 
 ErrorNumber CopyFileWith(DataCopier copyData, const Place& from, const Place& to,
@@ -83,10 +77,8 @@ ErrorNumber CopyFileWith(DataCopier copyData, const Place& from, const Place& to
   // Some volumes say only now that the data did not arrive.
   if (const ErrorNumber late = copy.close(); error == kNoError) error = late;
   FileStatus atPlace;
-  if (error != kNoError && Status(to, atPlace) == kNoError && atPlace.IsSameItem(made)) {
-    Unlock(to, atPlace);
-    Remove(to);
-  }
+  if (error != kNoError && Status(to, atPlace) == kNoError && atPlace.IsSameItem(made))
+    Remove(to, UserLock::Ignore);  // it may bear the lock of its source already
   return error;
 }
 
@@ -101,11 +93,11 @@ void RemoveCopy(const Place& place, int folder) {
     OpenFile childFolder;
     FileStatus status;
     if (Status(child, status) != kNoError || status.isMountPoint) continue;
-    Unlock(child, status);
     if (OpenFolder(child, Links::RefuseLast, childFolder) == kNoError) {
+      WriteItemMarks(child, status, {});  // the lock of its source
       RemoveCopy(child, childFolder.descriptor());
     } else {
-      Remove(child);
+      Remove(child, UserLock::Ignore);
     }
   }
   if (IsStillAt(place, folder)) RemoveFolder(place);
