@@ -29,7 +29,7 @@ int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, 
   FileStatus status;
   ItemFacts facts;
   if (const ErrorNumber error = Files::Status(place, status)) return Note(error);
-  if (const ErrorNumber error = fReader.read(place, kStatusFacts | kAttributeFacts, facts))
+  if (const ErrorNumber error = fReader.read(place, status, kStatusFacts | kAttributeFacts, facts))
     return Note(error);
   if (status.isMountPoint) return depth == Depth::Tree ? Refuse(kEBUSY) : Note(kEBUSY);
   if (fOnly && !fOnly->has(status)) return Refuse(kEBUSY);

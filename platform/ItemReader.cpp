@@ -45,6 +45,11 @@ bool IsMountTrigger(const FileStatus& status, const Mount& mount) {
   return status.isMountPoint != mount.hasOption("indirect");
 }
 
+uint8_t MissingGroups(uint8_t wanted, const ItemFacts& facts) {
+  if (wanted & (kRightsFacts | kSecurityFacts)) wanted |= kAttributeFacts;
+  return static_cast<uint8_t>(wanted & ~kParentFacts & ~facts.known);
+}
+
 }  // namespace
 
 uint64_t ItemIdentifier(const FileStatus& status, const Mount& mount) {
@@ -97,13 +102,16 @@ void ItemReader::takeStatus(const FileStatus& status, const Mount& mount, ItemFa
 }
 
 ErrorNumber ItemReader::read(const Files::Place& place, uint8_t groups, ItemFacts& facts) {
-  if (groups & (kRightsFacts | kSecurityFacts)) groups |= kAttributeFacts;
-  const auto missing = static_cast<uint8_t>(groups & ~kParentFacts & ~facts.known);
-  if (!missing) return kNoError;
-
+  if (!MissingGroups(groups, facts)) return kNoError;
   // Again for the other groups: marks are found by what the status says now.
   FileStatus status;
-  if (const ErrorNumber error = Files::Status(place, status)) return error;
+  const ErrorNumber error = Files::Status(place, status);
+  return error ? error : read(place, status, groups, facts);
+}
+
+ErrorNumber ItemReader::read(const Files::Place& place, const FileStatus& status, uint8_t groups,
+                             ItemFacts& facts) {
+  const uint8_t missing = MissingGroups(groups, facts);
   const Mount& mount = mountOf(status);
   if (!(facts.known & kStatusFacts)) takeStatus(status, mount, facts);
   if (missing & kAttributeFacts) TakeAttributes(Files::ReadItemAttributes(place, status), facts);

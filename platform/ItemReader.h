@@ -15,6 +15,9 @@ class ItemReader {
   // Adds the groups that the facts lack, but those about the folder. After an error the facts are
   // worth nothing.
   ErrorNumber read(const Files::Place& place, uint8_t groups, ItemFacts& facts);
+  // The same for a caller that has just read the status.
+  ErrorNumber read(const Files::Place& place, const FileStatus& status, uint8_t groups,
+                   ItemFacts& facts);
   // Adds those about the folder.
   ErrorNumber readFolder(const Files::Place& folder, ItemFacts& facts);
 
