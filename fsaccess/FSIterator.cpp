@@ -5,10 +5,9 @@
 #include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/URLInfo.h"
+#include "platform/VolumeValues.h"
 
 namespace {
-
-constexpr uint64_t kVolumeIsLeftOut = 0x10000;
 
 void LogFailure(const char* format, QkURLRef url, int32_t status) {
   if (LogWithVantlogEnabled())

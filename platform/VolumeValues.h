@@ -30,6 +30,7 @@ enum VolumeFlag : uint64_t {
   // No volume has these here.
   kVolumeIsMediaPlayer = 1ull << 12,
   kVolumeIsOptical = 1ull << 14 | 1ull << 15 | 1ull << 20 | 1ull << 21,  // any of them
+  kVolumeIsLeftOut = 1ull << 16,
   kVolumeIsMobileBackup = 1ull << 22,
   kVolumeCanBeRenamed = 1ull << 41,
   kVolumeSupportsAccessLists = 1ull << 47,  // with entries that deny, in their order
