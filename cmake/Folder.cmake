@@ -11,6 +11,7 @@ function(tamsket_folder name)
   add_library(${name} OBJECT ${arg_SOURCES})
   target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include)
   target_link_libraries(${name} PUBLIC ${arg_DEPENDS} ${arg_LIBRARIES} Threads::Threads)
+  tamsket_use_precompiled(${name} source_headers)
 
   # Objects do not travel through an object library that links another, so every program names all
   # folders. The folders are added in their order, lowest first.
@@ -19,7 +20,8 @@ function(tamsket_folder name)
 
   if(arg_TESTS)
     add_executable(${name}_tests ${arg_TESTS} ${PROJECT_SOURCE_DIR}/tests/main.cpp)
-    target_link_libraries(${name}_tests PRIVATE ${folders} GTest::gtest GTest::gmock)
+    target_link_libraries(${name}_tests PRIVATE ${folders})
+    tamsket_use_precompiled(${name}_tests test_headers)
     # The ordinary user that root's tests run as may have no way into the build folder.
     gtest_discover_tests(${name}_tests TEST_PREFIX ${name}. DISCOVERY_TIMEOUT 60 WORKING_DIRECTORY /tmp
                          PROPERTIES TIMEOUT 300)
