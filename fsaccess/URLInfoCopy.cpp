@@ -105,11 +105,10 @@ void TQkURLInfo::SetDataForkEmpty() {
 // -- Extents and clones
 
 std::vector<TExtent> TQkURLInfo::GetExtentsList() const {
-  FileStatus status;
   OpenFile file;
   std::vector<FileExtent> extents;
-  if (Files::Status(PathAsCStr(), status) != kNoError || status.kind != ItemKind::File ||
-      Files::Open(PathAsCStr(), {}, file) != kNoError ||
+  if (Files::OpenRegularFile(PathAsCStr(), Files::Access::Read, Files::Links::RefuseLast, file) !=
+          kNoError ||
       Files::ReadExtents(file.descriptor(), extents) != kNoError)
     return {};
   return extents;

@@ -15,12 +15,7 @@ constexpr uint64_t kMaxSize = 64 * 1024;
 
 ErrorNumber OpenAlias(QkURLRef url, Files::Access access, OpenFile& file) {
   if (!url || !url->isFileURL()) return kEINVAL;
-  const TRef<ZvString*> path = url->path();
-  // Before it is opened: opening a pipe waits for its other end.
-  FileStatus status;
-  if (const ErrorNumber error = Files::Status(*path, status)) return error;
-  if (status.kind == ItemKind::Folder) return kEISDIR;
-  return status.kind == ItemKind::File ? Files::Open(*path, {.access = access}, file) : kEINVAL;
+  return Files::OpenRegularFile(*url->path(), access, Files::Links::RefuseLast, file);
 }
 
 // No data when the file is empty, EEXIST when it holds anything but bookmark data.

@@ -58,11 +58,10 @@ using DataCopier = ErrorNumber (*)(int from, int to);
 
 ErrorNumber CopyFileWith(DataCopier copyData, const Place& from, const Place& to,
                          Ownership ownership, ItemRecord record) {
-  FileStatus status;
-  if (const ErrorNumber error = Status(from, status)) return error;
-  if (status.kind != ItemKind::File) return kEINVAL;  // opening a pipe would wait for its other end
   OpenFile source;
-  if (const ErrorNumber error = Open(from, {}, source)) return error;
+  if (const ErrorNumber error = OpenRegularFile(from, Access::Read, Links::RefuseLast, source))
+    return error;
+  FileStatus status;
   if (const ErrorNumber error = Status(source.descriptor(), status)) return error;
 
   OpenFile copy;

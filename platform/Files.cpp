@@ -11,6 +11,7 @@
 
 #include "platform/FileCalls.h"
 #include "platform/FileSecurity.h"
+#include "platform/FileStatus.h"
 #include "platform/String.h"
 #include "platform/UserLocks.h"
 
@@ -68,6 +69,28 @@ ErrorNumber OpenWith(const Place& place, int flags, mode_t permissions, Links li
   return kNoError;
 }
 
+ErrorNumber CheckIsRegular(const FileStatus& status) {
+  if (status.kind == ItemKind::File) return kNoError;
+  return status.kind == ItemKind::Folder ? kEISDIR : kEINVAL;
+}
+
+ErrorNumber CheckIsRegular(int descriptor) {
+  FileStatus status;
+  const ErrorNumber error = Status(descriptor, status);
+  return error ? error : CheckIsRegular(status);
+}
+
+// O_NONBLOCK also refuses to wait until a file server such as Samba has given up its lease. That
+// wait has an end, so it is made here, on a file that can no longer be swapped.
+ErrorNumber OpenLeasedFile(const Place& place, Access access, Links links, OpenFile& file) {
+  OpenFile found;
+  if (const ErrorNumber error = Open(place, {.access = Access::Watch, .links = links}, found))
+    return error;
+  if (const ErrorNumber error = CheckIsRegular(found.descriptor())) return error;
+  const std::string itself = "/proc/thread-self/fd/" + std::to_string(found.descriptor());
+  return Open(itself, {.access = access, .links = Links::Follow}, file);
+}
+
 }  // namespace
 
 // -- Places
@@ -104,6 +127,26 @@ ErrorNumber Open(const Place& place, const OpenHow& how, OpenFile& file) {
     if (Repeated([&] { return flock(opened.descriptor(), LOCK_EX | LOCK_NB); }) != 0)
       return LastErrorNumber();
   }
+  file = std::move(opened);
+  return kNoError;
+}
+
+ErrorNumber OpenRegularFile(const Place& place, Access access, Links links, OpenFile& file) {
+  // A look first, because opening alone may do something to a device.
+  FileStatus status;
+  ErrorNumber error = links == Links::Follow ? TargetStatus(place, status) : Status(place, status);
+  if (error == kNoError) error = CheckIsRegular(status);
+  if (error) return error;
+
+  OpenFile opened;
+  const int flags = MachineFlags({.access = access, .links = links});
+  error = OpenWith(place, flags | O_NONBLOCK, 0, links, opened);
+  if (error == kEAGAIN) return OpenLeasedFile(place, access, links, file);
+  if (error == kNoError) error = CheckIsRegular(opened.descriptor());
+  if (error == kNoError && (access == Access::Write || access == Access::ReadWrite))
+    error = CheckMayChange(opened.descriptor());
+  if (error) return error;
+  fcntl(opened.descriptor(), F_SETFL, flags);  // FUSE would hand O_NONBLOCK on to its server
   file = std::move(opened);
   return kNoError;
 }

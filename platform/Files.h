@@ -89,6 +89,9 @@ struct OpenHow {
 
 // The descriptor is never 0, 1 or 2, so that what the host prints cannot end up in a file of ours.
 ErrorNumber Open(const Place& place, const OpenHow& how, OpenFile& file);
+// For a place where anything may stand: Open would wait there for the other end of a pipe. EISDIR
+// for a folder, EINVAL for whatever else is no regular file, a symlink that is not followed too.
+ErrorNumber OpenRegularFile(const Place& place, Access access, Links links, OpenFile& file);
 ErrorNumber OpenFolder(const Place& place, Links links, OpenFile& folder);
 // Another descriptor of an open folder, which shares nothing with the first.
 ErrorNumber Reopen(int folder, OpenFile& again);

@@ -1,8 +1,13 @@
 #include "platform/Files.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
+
+#include <csignal>
+#include <thread>
 
 #include "platform/FileStatus.h"
 #include "platform/String.h"
@@ -46,6 +51,36 @@ TEST_F(FilesTest, LinksAreFollowedAsFarAsAllowed) {
   EXPECT_EQ(TryOpen(middle, {.links = Links::RefuseLast}), kNoError);
   EXPECT_EQ(TryOpen(middle, {.links = Links::RefuseAny}), kELOOP);
   EXPECT_EQ(TryOpen(fFolder.Path("folder/file"), {.links = Links::RefuseAny}), kNoError);
+}
+
+TEST_F(FilesTest, APipeThatTakesThePlaceOfAFileIsNotWaitedFor) {
+  const std::string path = fFolder.Write("a"), other = fFolder.Path("b");
+  ASSERT_EQ(mkfifo(other.c_str(), 0600), 0);
+  const std::jthread swapper([&](std::stop_token stop) {
+    while (!stop.stop_requested())
+      renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, other.c_str(), RENAME_EXCHANGE);
+  });
+  for (int round = 0; round < 50'000; ++round) {
+    OpenFile file;
+    if (OpenRegularFile(path, Access::Read, Links::RefuseLast, file) == kEINVAL) continue;
+    FileStatus status;
+    ASSERT_EQ(Status(file.descriptor(), status), kNoError);
+    ASSERT_EQ(status.kind, ItemKind::File);
+  }
+}
+
+TEST_F(FilesTest, ALeaseOnARegularFileIsWaitedFor) {
+  const std::string path = fFolder.Write("a");
+  OpenFile held;
+  ASSERT_EQ(Open(path, {}, held), kNoError);
+  fcntl(held.descriptor(), F_SETSIG, SIGURG);
+  if (fcntl(held.descriptor(), F_SETLEASE, F_WRLCK) != 0) GTEST_SKIP() << "no leases here";
+  const std::jthread holder([&] {
+    while (fcntl(held.descriptor(), F_GETLEASE) == F_WRLCK) std::this_thread::yield();
+    fcntl(held.descriptor(), F_SETLEASE, F_UNLCK);
+  });
+  OpenFile file;
+  EXPECT_EQ(OpenRegularFile(path, Access::Read, Links::RefuseLast, file), kNoError);
 }
 
 TEST_F(FilesTest, ALockedFileIsRefusedAtOnce) {

@@ -20,20 +20,12 @@ std::optional<T> Integer(QkTypeRef object) {
   return static_cast<T>(value);
 }
 
-ErrorNumber OpenPlainFile(const Files::Place& place, Files::Access access, OpenFile& file) {
-  // Before it is opened: opening a pipe waits for its other end.
-  FileStatus status;
-  if (const ErrorNumber error = Files::Status(place, status)) return error;
-  if (status.kind == ItemKind::Folder) return kEISDIR;
-  if (status.kind != ItemKind::File) return kEINVAL;
-  return Files::Open(place, {.access = access}, file);
-}
-
 }  // namespace
 
 ErrorNumber ResourceFile::create(const Files::Place& place, Fork fork) {
   OpenFile opened;
-  if (const ErrorNumber error = OpenPlainFile(place, Files::Access::ReadWrite, opened))
+  if (const ErrorNumber error =
+          Files::OpenRegularFile(place, Files::Access::ReadWrite, Files::Links::RefuseLast, opened))
     return error;
   const ResourceFile file(std::move(opened), fork, true);
   std::vector<uint8_t> bytes;
@@ -45,7 +37,9 @@ ErrorNumber ResourceFile::create(const Files::Place& place, Fork fork) {
 ErrorNumber ResourceFile::open(const Files::Place& place, Fork fork, Files::Access access,
                                std::unique_ptr<ResourceFile>& file) {
   OpenFile opened;
-  if (const ErrorNumber error = OpenPlainFile(place, access, opened)) return error;
+  if (const ErrorNumber error =
+          Files::OpenRegularFile(place, access, Files::Links::RefuseLast, opened))
+    return error;
   const bool isWritable = access != Files::Access::Read;
   std::unique_ptr<ResourceFile> found(new ResourceFile(std::move(opened), fork, isWritable));
   std::vector<uint8_t> bytes;

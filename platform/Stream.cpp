@@ -1,6 +1,5 @@
 #include "platform/Stream.h"
 
-#include "platform/FileStatus.h"
 #include "platform/Files.h"
 
 namespace {
@@ -16,11 +15,9 @@ TRef<QkReadStream*> QkReadStream::withURL(QkURLRef url) {
 }
 
 bool QkReadStream::open() {
+  using namespace Files;
   fOffset = 0;
-  // Before it is opened: opening a pipe waits for its writer.
-  FileStatus status;
-  return Files::TargetStatus(*fPath, status) == kNoError && status.kind == ItemKind::File &&
-         Files::Open(*fPath, {.links = Files::Links::Follow}, fFile) == kNoError;
+  return OpenRegularFile(*fPath, Access::Read, Links::Follow, fFile) == kNoError;
 }
 
 std::optional<size_t> QkReadStream::read(std::span<uint8_t> buffer) {
@@ -58,9 +55,7 @@ bool QkWriteStream::open() {
   const ErrorNumber error = Open(
       *fPath, {.access = Access::Write, .creation = Creation::New, .permissions = 0666}, fFile);
   if (error != kEEXIST) return error == kNoError;
-  FileStatus status;
-  return Status(*fPath, status) == kNoError && status.kind == ItemKind::File &&
-         Open(*fPath, {.access = Access::Write}, fFile) == kNoError &&
+  return OpenRegularFile(*fPath, Access::Write, Links::RefuseLast, fFile) == kNoError &&
          SetSize(fFile.descriptor(), 0) == kNoError;
 }
 
