@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr const char* kSubsystem = "com.corvell.Tamsket";
-
 constinit std::atomic<bool> gLogWithVantlog = true;
 
 const char* CategoryName(TLogCategory category) {
@@ -39,7 +37,7 @@ const char* CategoryName(TLogCategory category) {
 constinit std::atomic<bool> gOperationTimingEnabled = false;
 
 TRef<QkLog*> LogObj(TLogCategory category) {
-  return QkLog::make(kSubsystem, CategoryName(category));
+  return QkLog::make(kLogSubsystem, CategoryName(category));
 }
 
 bool LogWithVantlogEnabled() {

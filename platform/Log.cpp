@@ -111,3 +111,7 @@ void QkLog::write(QkLogLevel level, const char* format,
   const std::string text = FormatText(format, arguments, FormatPrivacy::ShowPublic);
   CurrentSink()->write({fSubsystem, fCategory, level, text});
 }
+
+void LogPlatformError(const char* format, std::initializer_list<FormatArgument> arguments) {
+  QkLog::make(kLogSubsystem, "Platform")->write(QkLogLevel::Error, format, arguments);
+}

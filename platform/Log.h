@@ -10,6 +10,8 @@
 
 #include "platform/Format.h"
 
+inline constexpr const char* kLogSubsystem = "com.corvell.Tamsket";
+
 enum class QkLogLevel { Default, Info, Debug, Error };
 
 // Writes the lines of one category. The names must outlive it: they are constants.
@@ -31,6 +33,9 @@ class QkLog final : public ZvObject {
   const char* const fSubsystem;
   const char* const fCategory;
 };
+
+// For a failure in the platform layer that no caller would hear of.
+void LogPlatformError(const char* format, std::initializer_list<FormatArgument> arguments = {});
 
 struct LogLine {
   const char* subsystem;
