@@ -52,9 +52,18 @@ class FlickpostService {
 
  private:
   FlickpostService() {
-    EventThread::shared().add(fWatcher.descriptor(), EventThread::Event::Readable, fQueue.get(),
-                              [this] { fWatcher.handleNotices(); });
+    listen(std::chrono::seconds(1));
     MountTable::follow(fQueue.get(), std::bind_front(&FlickpostService::handleMounts, this));
+  }
+
+  // After a failure it is tried again ever more seldom; meanwhile inotify keeps the events. Without
+  // an inotify descriptor there are none, and the watcher reports that folders must be rescanned.
+  void listen(std::chrono::seconds retryDelay) {
+    const EventThread::Source source =
+        EventThread::shared().add(fWatcher.descriptor(), EventThread::Event::Readable, fQueue.get(),
+                                  [this] { fWatcher.handleNotices(); });
+    if (source == 0 && fWatcher.descriptor() >= 0)
+      fQueue->after(retryDelay, [this, retryDelay] { listen(2 * retryDelay); });
   }
 
   void report(const std::vector<FolderEvent>& events) {

@@ -104,7 +104,7 @@ class MountReader {
 
   MountTable::Follower follow(DispatchQueue* queue, Handler handler) {
     std::lock_guard guard(fLock);
-    watch();
+    if (fLastFollower == 0) watch(std::chrono::seconds(1));
     update();
     fFollowers[++fLastFollower] = {queue, std::make_shared<Handler>(std::move(handler))};
     tell(fFollowers[fLastFollower]);
@@ -123,12 +123,19 @@ class MountReader {
     std::shared_ptr<Handler> handler;
   };
 
-  // For the life of the process, from the first follower on.
-  void watch() {
-    if (fWatchedList) return;
-    fWatchedList = OpenList();
-    EventThread::shared().add(fWatchedList.descriptor(), EventThread::Event::Changed,
-                              DispatchQueue::make("Mounts").get(), [this] { current(); });
+  // For the life of the process, from the first follower on. It fails while no descriptor is free,
+  // and for good without /proc, so it is tried again ever more seldom.
+  void watch(std::chrono::seconds retryDelay) {
+    const TRef<DispatchQueue*> queue = DispatchQueue::make("Mounts");
+    if (!fWatchedList) fWatchedList = OpenList();
+    const EventThread::Source source = EventThread::shared().add(
+        fWatchedList.descriptor(), EventThread::Event::Changed, queue.get(), [this] { current(); });
+    if (source != 0) return;
+    queue->after(retryDelay, [this, retryDelay] {
+      std::lock_guard guard(fLock);
+      watch(2 * retryDelay);
+      update();
+    });
   }
 
   void tell(const Follower& follower) const {
