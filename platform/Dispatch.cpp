@@ -2,13 +2,22 @@
 
 #include <array>
 
+#include "platform/EventThread.h"
 #include "platform/GlobalQueue.h"
 #include "platform/SerialQueue.h"
+#include "platform/ThreadPool.h"
+#include "platform/TimerThread.h"
 
 void RunBlock(Block& block) {
   StAutoreleaseScope scope;
   if (block) block();
   block = nullptr;
+}
+
+void StartLastingThreads() {
+  ThreadPool::shared();
+  TimerThread::shared();
+  EventThread::shared();
 }
 
 TRef<DispatchQueue*> DispatchQueue::make(std::string label, Priority priority) {

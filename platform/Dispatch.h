@@ -3,13 +3,15 @@
 // A serial queue runs its blocks one at a time and in order, on whatever thread is free. A thread
 // that waits inside a block is no thread that another queue lacks: the pool grows. Every block runs
 // in an autorelease scope of its own, and what it captured goes before that scope ends. An
-// exception that leaves a block ends the process. Any thread may use these objects.
+// exception that leaves a block ends the process. Any thread may use these objects. The child of a
+// `fork` has none of the threads, so nothing runs there.
 #pragma once
 
 #include <condition_variable>
 #include <functional>
 #include <mutex>
 #include <string>
+#include <utility>
 
 #include "platform/Clock.h"
 #include "platform/Object.h"
@@ -20,6 +22,13 @@ using Block = std::function<void()>;
 // Runs a block as every queue does.
 void RunBlock(Block& block);
 
+// Starts the three threads that last as long as the process: the one that makes all workers, the
+// one for timers and the one that polls descriptors. Each otherwise starts at its first use. They
+// and all workers keep the nice value of the thread that started them, and only root can take that
+// back. Waits while the system has no thread left; later calls do nothing.
+// LATER(client interface): NodeContextOpen calls this before it uses a queue.
+void StartLastingThreads();
+
 class DispatchQueue : public ZvObject {
  public:
   // What has to wait for a thread gets it in this order.
@@ -28,7 +37,8 @@ class DispatchQueue : public ZvObject {
   // A new serial queue. It lives as long as it is held or has work.
   static TRef<DispatchQueue*> make(std::string label, Priority priority = Priority::Default);
   // The shared queue of a priority, which runs many blocks at once: as many as there are
-  // processors, and one more for each that waits.
+  // processors, and one more for each that waits. From 64 on it adds only one a second, while none
+  // begins or ends. So work that may wait for long, as for a server, belongs on a serial queue.
   static DispatchQueue* global(Priority priority);
   // Runs its blocks on the main thread while that runs its loop (RunLoop.h).
   static DispatchQueue* main();
@@ -49,14 +59,20 @@ class DispatchTimer final : public ZvObject {
 
   // The block does not begin after this. It may be running, unless this is called on the timer's
   // serial queue. What a block captured that never ran goes on the queue, not under the caller's
-  // locks.
+  // locks. The timer then lives only as long as it is held.
   void cancel();
 
  private:
   friend class TimerThread;
-  DispatchTimer(DispatchQueue* queue, Block block) : fQueue(queue), fBlock(std::move(block)) {}
+  // The time, and a number that keeps timers of the same time in the order of their making.
+  using Turn = std::pair<SteadyTime, uint64_t>;
+
+  DispatchTimer(DispatchQueue* queue, Turn turn, Block block)
+      : fTurn(turn), fQueue(queue), fBlock(std::move(block)) {}
   void fire();
   void run();
+
+  const Turn fTurn;
 
   UnfairLock fLock;
   bool fIsCancelled = false;    // guarded by fLock

@@ -62,7 +62,31 @@ TEST(GlobalQueue, BeginsABlockHoweverManyWait) {
   queue->async([&] {
     for (int i = 0; i < kOthers; ++i) release->signal();
   });
-  released.wait();
+  while (!released.try_wait()) {
+    AdvanceClock(1s);  // which each thread beyond the limit takes
+    std::this_thread::sleep_for(1ms);
+  }
+}
+
+TEST(GlobalQueue, MakesNoMoreThreadsThanItsLimitForBlocksThatWaitForOneLock) {
+  constexpr int kBlocks = 1000;
+  std::mutex lock;
+  std::atomic<unsigned> running = 0;
+  unsigned most = 0;  // guarded by lock
+  std::latch done(kBlocks);
+  for (int i = 0; i < kBlocks; ++i)
+    DispatchQueue::global(DispatchQueue::Priority::Background)->async([&] {
+      ++running;
+      {
+        const std::lock_guard guard(lock);
+        std::this_thread::sleep_for(1ms);
+        most = std::max(most, running--);
+      }
+      done.count_down();
+    });
+  done.wait();
+  constexpr unsigned kStalls = 30;  // a machine that stands still for a second adds a thread
+  EXPECT_LE(most, std::max(64u, 2 * std::thread::hardware_concurrency()) + kStalls);
 }
 
 TEST(SerialQueue, LivesWhileItHasWork) {
@@ -106,8 +130,27 @@ TEST(Timer, RunsBlocksInTheOrderOfTheirTimes) {
 
 TEST(Timer, IsDueAtOnceWhenItsTimeIsPast) {
   const auto done = DispatchSemaphore::make(0);
-  DispatchTimer::make(DispatchQueue::global(DispatchQueue::Priority::Default), SteadyTime(),
-                      [&] { done->signal(); });
+  for (const SteadyTime time : {SteadyTime(), SteadyTime::min()}) {
+    DispatchTimer::make(DispatchQueue::global(DispatchQueue::Priority::Default), time,
+                        [done] { done->signal(); });
+    done->wait();
+  }
+}
+
+TEST(Timer, MayBeMadeByWhatGoesWithATimerThatNeverRan) {
+  // Like the loop of a thread that has ended, it runs nothing.
+  class DeadQueue final : public DispatchQueue {
+    const std::string& label() const override { return fLabel; }
+    void async(Block) override {}
+    const std::string fLabel;
+  };
+  const auto done = DispatchSemaphore::make(0);
+  const auto makeTimer = [done](void*) {
+    DispatchQueue::make("test")->after(0s, [done] { done->signal(); });
+  };
+  const TRef<DispatchQueue*> dead{TAutoRef<DispatchQueue*>(new DeadQueue)};
+  dead->after(1h, [captured = std::shared_ptr<void>(nullptr, makeTimer)] {});
+  AdvanceClock(1h);
   done->wait();
 }
 

@@ -5,7 +5,12 @@
 #include <poll.h>
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "platform/RunLoop.h"
+#include "tests/LogRecorder.h"
+#include "tests/NewProcess.h"
+#include "tests/Processes.h"
 
 namespace {
 
@@ -35,6 +40,14 @@ class EventThreadTest : public testing::Test {
   const TRef<RunLoop*> fQueue = RunLoop::make("test");
   std::string fText;
 };
+using EventThreadDeathTest = EventThreadTest;
+
+int EpollDescriptor() {
+  for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+    if (read_symlink(entry) == "anon_inode:[eventpoll]") return std::stoi(entry.path().filename());
+  }
+  return -1;
+}
 
 TEST_F(EventThreadTest, CallsTheHandlerAgainWhileThereIsSomethingToRead) {
   const auto source = Watch([&] { ReadOne(); });
@@ -61,6 +74,49 @@ TEST_F(EventThreadTest, CallsNoHandlerOnceCancelled) {
 
 TEST_F(EventThreadTest, RefusesWhatCannotBePolled) {
   EXPECT_EQ(EventThread::shared().add(-1, EventThread::Event::Readable, fQueue.get(), [] {}), 0u);
+}
+
+TEST_F(EventThreadTest, TheChildOfAForkLeavesTheSourcesOfItsParentAlone) {
+  const LogRecorder log;
+  const auto source = Watch([&] { ReadOne(); });
+  const pid_t child = StartProcess([&] {
+    EventThread::shared().cancel(source);
+    _exit(Watch([] {}) != 0);
+  });
+  EXPECT_EQ(WaitForProcess(child), 0);
+  Write('a');
+  EXPECT_TRUE(RunUntilRead("a"));
+  EventThread::shared().cancel(source);
+}
+
+TEST_F(EventThreadDeathTest, WorksThoughNoDescriptorWasFreeAtFirstUse) {
+  InNewProcess([&] {
+    const LogRecorder log;
+    {
+      const UsedUp descriptors(RLIMIT_NOFILE);
+      EXPECT_EQ(Watch([] {}), 0u);
+    }
+    EXPECT_EQ(log.lines().size(), 1u);
+    ASSERT_NE(Watch([&] { ReadOne(); }), 0u);
+    Write('a');
+    EXPECT_TRUE(RunUntilRead("a"));
+  });
+}
+
+TEST_F(EventThreadDeathTest, BeginsAnewWhenTheHostHasClosedItsDescriptor) {
+  InNewProcess([&] {
+    const LogRecorder log;
+    const auto lost = Watch([] {});
+    close(EpollDescriptor());
+    Write('a');  // ends the wait that may have begun before
+    // The line is written once the descriptor is given up.
+    ASSERT_TRUE(fQueue->runUntil([&] { return !log.lines().empty(); }));
+    ASSERT_NE(Watch([&] { ReadOne(); }), 0u);
+    EventThread::shared().cancel(lost);
+    Write('b');
+    EXPECT_TRUE(RunUntilRead("ab"));
+    EXPECT_EQ(log.lines().size(), 1u);
+  });
 }
 
 }  // namespace

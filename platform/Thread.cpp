@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <pthread.h>
+#include <sched.h>
 #include <signal.h>
 #include <unistd.h>
 
@@ -9,6 +10,19 @@
 #include <string_view>
 #include <system_error>
 #include <thread>
+
+#include "platform/Log.h"
+
+namespace {
+
+// A thread begins with the affinity of the one that starts it, which the host may have pinned.
+void TakeAffinityOfProcess() {
+  cpu_set_t processors;
+  if (sched_getaffinity(getpid(), sizeof processors, &processors) == 0)
+    sched_setaffinity(0, sizeof processors, &processors);
+}
+
+}  // namespace
 
 bool StartThread(const char* name, std::function<void()> body) {
   // A thread begins with the signals of the one that starts it.
@@ -19,7 +33,10 @@ bool StartThread(const char* name, std::function<void()> body) {
   pthread_sigmask(SIG_BLOCK, &blocked, &before);
   bool started = true;
   try {
-    std::thread thread(std::move(body));
+    std::thread thread([body = std::move(body)] {
+      TakeAffinityOfProcess();
+      body();
+    });
     pthread_setname_np(thread.native_handle(), name);
     thread.detach();
   } catch (const std::system_error&) {
@@ -27,6 +44,13 @@ bool StartThread(const char* name, std::function<void()> body) {
   }
   pthread_sigmask(SIG_SETMASK, &before, nullptr);
   return started;
+}
+
+void StartLastingThread(const char* name, const std::function<void()>& body) {
+  if (StartThread(name, body)) return;
+  LogPlatformError("Cannot start the thread \"%{public}s\"; waiting until it can be started",
+                   {name});
+  while (!StartThread(name, body)) std::this_thread::sleep_for(kThreadRetryTime);
 }
 
 bool IsThreadWaiting(pid_t thread) {

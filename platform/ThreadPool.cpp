@@ -4,12 +4,15 @@
 
 namespace {
 constexpr std::chrono::seconds kIdleTime(5);
-constexpr std::chrono::milliseconds kRetryTime(10);
 }  // namespace
 
 ThreadPool& ThreadPool::shared() {
   static auto& pool = *new ThreadPool;
   return pool;
+}
+
+ThreadPool::ThreadPool() {
+  StartLastingThread("tamsket pool", [this] { addThreads(); });
 }
 
 void ThreadPool::run(DispatchQueue::Priority priority, Block job) {
@@ -23,7 +26,6 @@ void ThreadPool::run(DispatchQueue::Priority priority, Block job) {
   }
   fJobs[static_cast<size_t>(priority)].push_back(std::move(job));
   ++fJobCount;
-  if (!fIsAdding) fIsAdding = StartThread("tamsket pool", [this] { addThreads(); });
   fNeedThread.notify_one();
 }
 
@@ -38,7 +40,7 @@ void ThreadPool::addThreads() {
     guard.lock();
     if (!started) {
       --fStarting;
-      fNeedThread.wait_for(guard, kRetryTime);
+      fNeedThread.wait_for(guard, kThreadRetryTime);
     }
   }
 }

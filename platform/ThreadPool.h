@@ -15,6 +15,7 @@
 
 class ThreadPool {
  public:
+  // The first call starts the thread that makes the workers.
   static ThreadPool& shared();
 
   void run(DispatchQueue::Priority priority, Block job);
@@ -25,17 +26,16 @@ class ThreadPool {
     Block job;  // guarded by fLock
   };
 
-  ThreadPool() = default;
+  ThreadPool();
   void addThreads();
   void work();
   bool takeJob(Block& job);
 
   std::mutex fLock;
   std::array<std::deque<Block>, 4> fJobs;  // waiting for a thread, by priority; guarded by fLock
-  std::vector<Worker*>
-      fIdle;               // the last one is used first, so that others can go; guarded by fLock
-  size_t fJobCount = 0;    // guarded by fLock
-  size_t fStarting = 0;    // threads that have not looked for a job yet; guarded by fLock
-  bool fIsAdding = false;  // the thread that adds threads is there; guarded by fLock
+  // The last one is used first, so that others can go.
+  std::vector<Worker*> fIdle;  // guarded by fLock
+  size_t fJobCount = 0;        // guarded by fLock
+  size_t fStarting = 0;        // threads that have not looked for a job yet; guarded by fLock
   std::condition_variable fNeedThread;
 };
