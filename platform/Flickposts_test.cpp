@@ -76,7 +76,7 @@ TEST_F(FlickpostsTest, TheFirstChangeComesAtOnceAndLaterOnesTogether) {
 }
 
 TEST_F(FlickpostsTest, NothingComesFromOutsideFromExcludedFoldersOrAfterTheEnd) {
-  Observe({fFolder.MakeFolder("in/busy"), fFolder.MakeFolder("inner")});
+  Observe({fFolder.MakeFolder("in"), fFolder.MakeFolder("in/busy"), fFolder.MakeFolder("inner")});
   Start(fFolder.Path("in"), ZvArray::with({ZvString::withFileName(fFolder.Path("in/busy"))}).get());
   Change("inner");
   Change("in/busy");

@@ -1,7 +1,13 @@
 // Reports what happens in the folders that somebody observes.
 //
 // What is observed is a path, not an item: when another folder comes to stand there, that one is
-// watched, and reported once. For this the folders on the way to it are watched too.
+// watched, and reported once. For this the folders on the way to it are watched too, but not
+// reported.
+//
+// A folder that the user may not read is silent until its permissions change; the watcher learns of
+// that if it may read the parent. When watches, descriptors or memory run out, the folder is
+// reported as one that must be rescanned, and stays silent until it is observed again or changes
+// its attributes.
 //
 // Any thread may call. Trees are walked on a queue and without the lock, so a server that does not
 // answer holds up nothing but its own folders. The watcher must outlive the blocks on that queue.
@@ -47,17 +53,41 @@ class FolderWatcher {
     size_t& of(WatchDepth depth) { return depth == WatchDepth::Tree ? ofTree : ofFolder; }
   };
 
+  // Work for the queue. Equal walks never run side by side, and at most one of them waits.
+  struct Walk {
+    enum class Kind {
+      Step,         // watches the folder alone, and reports nothing
+      Way,          // watches an observed folder and those on the way to it, and reports it
+      Tree,         // watches and reports the folder and those below it
+      WayThenTree,  // in this order, or a tree that arrives between the two would be missed
+    };
+    Kind kind;
+    std::string path;
+    // A walk may hang on a dead server. It must not hold up one on the volume that came after.
+    uint64_t mountChanges;
+    friend auto operator<=>(const Walk&, const Walk&) = default;
+  };
+  // What a walk reports.
+  struct News {
+    uint32_t flags = 0;
+    FileTime since = {};  // folders of a tree that changed earlier are left out
+  };
+
   // -- Under the lock. Paths end in "/".
   bool leadsToObserved(const std::string& path) const;
   bool isInObservedTree(const std::string& path) const;
+  bool isReported(const std::string& path) const;
   bool isWanted(const std::string& path) const;
   void handle(const FolderWatches::Notice& notice, std::vector<FolderEvent>& events);
   void renew(const std::string& path, uint32_t flags);
+  void plan(Walk::Kind kind, const std::string& path, News news);
 
   // -- Without it
-  void watchAgain(const std::string& path, uint32_t flags);
-  void watchWay(const std::string& from, const std::string& to);
-  void watchTree(const std::string& top, FileTime reportSince, uint32_t flags);
+  void runWhilePlanned(const Walk& walk);
+  std::optional<News> takePlan(const Walk& walk);
+  ErrorNumber watchStep(const std::string& path);
+  void watchWay(const std::string& path);
+  void watchTree(const std::string& top, News news);
   bool isTopOfTree(const std::string& path);
   ErrorNumber watch(const std::string& path, OpenFile& folder, FileStatus& status);
 
@@ -67,5 +97,9 @@ class FolderWatcher {
 
   std::mutex fLock;
   std::map<std::string, Observers> fObserved;  // guarded by fLock
-  FolderWatches fWatches;                      // guarded by fLock
+  // The walks that are queued or running; with news when one must begin once more. Guarded by
+  // fLock.
+  std::map<Walk, std::optional<News>> fPlans;
+  uint64_t fMountChanges = 0;  // guarded by fLock
+  FolderWatches fWatches;      // guarded by fLock
 };

@@ -3,9 +3,13 @@
 #include <gmock/gmock.h>
 #include <poll.h>
 #include <sys/mount.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
 
+#include <fstream>
 #include <set>
 
+#include "platform/Files.h"
 #include "platform/KernelQueue.h"
 #include "platform/MachineText.h"
 #include "platform/RunLoop.h"
@@ -27,6 +31,7 @@ class FolderWatcherTest : public testing::Test {
       for (const auto& [path, flags] : events) {
         if (!path.starts_with(fFolder.Path() + "/")) continue;
         fEvents.insert(path.substr(fFolder.Path().size()) + (flags ? std::to_string(flags) : ""));
+        if (fOnReport) fOnReport(path.substr(fFolder.Path().size()));
       }
     });
   }
@@ -38,12 +43,22 @@ class FolderWatcherTest : public testing::Test {
   void Move(const std::string& from, const std::string& to) {
     std::filesystem::rename(fFolder.Path(from), fFolder.Path(to));
   }
+  void SetMode(const std::string& name, mode_t mode) {
+    ASSERT_EQ(chmod(fFolder.Path(name).c_str(), mode), 0);
+  }
+
+  bool HasNotices() const {
+    pollfd notices = {fWatcher->descriptor(), POLLIN, 0};
+    return poll(&notices, 1, 0) > 0;
+  }
+  void HandleNotices() {
+    while (HasNotices()) fWatcher->handleNotices();
+  }
 
   // Since the last call: paths in the test's folder, with the flags behind them.
   std::set<std::string> Events() {
-    pollfd notices = {fWatcher->descriptor(), POLLIN, 0};
     do {
-      while (poll(&notices, 1, 0) > 0) fWatcher->handleNotices();
+      HandleNotices();
     } while (fWalks->runDue());
     return std::exchange(fEvents, {});
   }
@@ -57,6 +72,7 @@ class FolderWatcherTest : public testing::Test {
   const TRef<RunLoop*> fWalks = RunLoop::make("walks");
   std::optional<FolderWatcher> fWatcher;
   std::set<std::string> fEvents;
+  std::function<void(const std::string& path)> fOnReport;  // runs in the middle of a walk
 };
 
 TEST_F(FolderWatcherTest, AFolderIsWatchedUntilItsLastObserverStops) {
@@ -113,7 +129,7 @@ TEST_F(FolderWatcherTest, TheEndOfATreeLeavesTheFoldersInItThatOthersObserve) {
 TEST_F(FolderWatcherTest, AFolderThatTakesThePlaceOfAnObservedOneIsWatched) {
   Observe("a/b/c", WatchDepth::Folder);
   Move("a", "old");
-  EXPECT_THAT(Events(), Contains("/"));
+  EXPECT_THAT(Events(), ElementsAre("/a/b/c/"));
   EXPECT_THAT(EventsOfWriting("old/b/c/file"), IsEmpty());
   fFolder.MakeFolder("a/b/c");
   EXPECT_THAT(Events(), Contains("/a/b/c/"));
@@ -126,6 +142,117 @@ TEST_F(FolderWatcherTest, AFolderIsReportedUnderEachPathThatItIsObservedBy) {
   EXPECT_THAT(EventsOfWriting("a/file"), ElementsAre("/a/", "/link/"));
   fWatcher->stopObserving(fFolder.Path("a"), WatchDepth::Folder);
   EXPECT_THAT(EventsOfWriting("a/file"), ElementsAre("/link/"));
+}
+
+TEST_F(FolderWatcherTest, FoldersOnTheWayAreNotReported) {
+  Observe("a/b", WatchDepth::Folder);
+  EXPECT_THAT(EventsOfWriting("a/file"), IsEmpty());
+  Observe("a", WatchDepth::Folder);
+  EXPECT_THAT(EventsOfWriting("a/file"), ElementsAre("/a/"));
+
+  // The same folder, on the way to another one.
+  fWatcher->observe(fFolder.MakeLink("link", "a") + "/b", WatchDepth::Folder);
+  EXPECT_THAT(EventsOfWriting("a/file"), ElementsAre("/a/"));
+  fWatcher->stopObserving(fFolder.Path("a"), WatchDepth::Folder);
+  EXPECT_THAT(EventsOfWriting("a/file"), IsEmpty());
+}
+
+TEST(FolderWatches, WritesAreHeardWhileAnyPathWantsThem) {
+  using enum FolderWatches::Writes;
+  const TemporaryFolder folder;
+  folder.Write("file");
+  OpenFile open;
+  ASSERT_EQ(Files::OpenFolder(folder.Path(), Files::Links::Follow, open), kNoError);
+  FolderWatches watches;
+  const auto hearsAfter = [&](const std::string& path, FolderWatches::Writes writes) {
+    EXPECT_EQ(watches.add(path, open.descriptor(), {writes, /*isSearchable=*/true}), kNoError);
+    std::ofstream(folder.Path("file"), std::ios::app) << "more";
+    return !watches.read().empty();
+  };
+  EXPECT_FALSE(hearsAfter("/a/", Ignore));
+  EXPECT_TRUE(hearsAfter("/a/", Hear));
+  EXPECT_TRUE(hearsAfter("/b/", Ignore));
+  EXPECT_FALSE(hearsAfter("/a/", Ignore));
+}
+
+TEST_F(FolderWatcherTest, AFolderIsWatchedOnceItsPermissionsAllowIt) {
+  if (geteuid() == 0) GTEST_SKIP() << "root may read everything";
+  for (const auto& [closed, mode] : {std::pair{"tree/a", 0000},
+                                     {"tree/a", 0444},
+                                     {"way", 0000},
+                                     {"way", 0444},
+                                     {"way/a/b", 0000}}) {
+    SCOPED_TRACE(std::string(closed) + " " + std::to_string(mode));
+    Begin(1000);
+    const std::string name = closed[0] == 't' ? "tree/a/b" : "way/a/b";
+    fFolder.MakeFolder("tree/a/b");
+    const std::string observed = fFolder.MakeFolder("way/a/b");
+    SetMode(closed, mode);
+    fWatcher->observe(observed, WatchDepth::Folder);
+    Observe("tree", WatchDepth::Tree);
+    SetMode(closed, 0755);
+    EXPECT_THAT(Events(), Contains("/" + name + "/"));
+    EXPECT_THAT(EventsOfWriting(name + "/file"), ElementsAre("/" + name + "/"));
+  }
+}
+
+TEST_F(FolderWatcherTest, AFolderThatIsObservedWithoutAFreeDescriptorMustBeRescanned) {
+  Observe("tree", WatchDepth::Tree);
+  fFolder.MakeFolder("tree/new");
+  const std::string folder = fFolder.MakeFolder("folder");
+  HandleNotices();
+  rlimit limit;
+  ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &limit), 0);
+  const rlimit none = {1, limit.rlim_max};
+  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &none), 0);
+  fWatcher->observe(folder, WatchDepth::Folder);
+  fWalks->runDue();
+  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &limit), 0);
+  EXPECT_THAT(Events(), IsSupersetOf({"/folder/1", "/tree/new/1"}));
+}
+
+TEST_F(FolderWatcherTest, ManyRenamesCostOneWalk) {
+  fFolder.MakeFolder("way/tree/a/deep");
+  Observe("way/tree", WatchDepth::Tree);
+  for (const std::string renamed : {"way/tree/a", "way"}) {
+    int walks = 0;
+    fOnReport = [&](const std::string& path) { walks += path == "/way/tree/a/deep/"; };
+    for (int i = 0; i < 10; ++i) {
+      Move(renamed, "away");
+      Move("away", renamed);
+    }
+    Events();
+    EXPECT_EQ(walks, 1) << renamed;
+  }
+}
+
+TEST_F(FolderWatcherTest, ARenameDuringAWalkMakesItRunOnceMore) {
+  Observe("tree", WatchDepth::Tree);
+  fFolder.MakeFolder("tree/a/deep");
+  int walks = 0;
+  fOnReport = [&](const std::string& path) {
+    if (path != "/tree/a/deep/" || ++walks > 1) return;
+    Move("tree/a", "away");
+    Move("away", "tree/a");
+    HandleNotices();
+    EXPECT_FALSE(fWalks->runDue());
+  };
+  Events();
+  EXPECT_EQ(walks, 2);
+  EXPECT_THAT(EventsOfWriting("tree/a/deep/file"), ElementsAre("/tree/a/deep/"));
+}
+
+TEST_F(FolderWatcherTest, AWalkThatHangsDoesNotHoldUpTheNextVolumeAtItsPath) {
+  Observe("a", WatchDepth::Folder);
+  int walks = 0;
+  fOnReport = [&](const std::string&) {
+    if (++walks > 1) return;
+    fWatcher->handleMount(fFolder.Path("a"));
+    fWalks->runDue();
+    EXPECT_EQ(walks, 2);
+  };
+  fWatcher->handleMount(fFolder.Path("a"));
+  Events();
 }
 
 TEST_F(FolderWatcherTest, ATreeBeyondTheBudgetMustBeRescanned) {

@@ -12,13 +12,15 @@ namespace {
 
 constexpr uint32_t kEntries = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO;
 constexpr uint32_t kSelf = IN_DELETE_SELF | IN_MOVE_SELF;
+constexpr uint32_t kAlways = kEntries | kSelf | IN_ATTRIB | IN_EXCL_UNLINK;
 // What is written through a mapping shows only when the file is closed.
-constexpr uint32_t kContents = IN_ATTRIB | IN_MODIFY | IN_CLOSE_WRITE;
+constexpr uint32_t kWrites = IN_MODIFY | IN_CLOSE_WRITE;
 
 FolderWatches::Notice::Kind KindOf(uint32_t mask) {
   using enum FolderWatches::Notice::Kind;
   if (mask & (kSelf | IN_UNMOUNT | IN_IGNORED)) return Gone;
-  return mask & kEntries ? Entry : Contents;
+  if (mask & kEntries) return Entry;
+  return mask & IN_ATTRIB ? Attributes : Write;
 }
 
 }  // namespace
@@ -42,23 +44,44 @@ std::vector<FolderWatches::Notice> FolderWatches::read() {
   return notices;
 }
 
-ErrorNumber FolderWatches::add(const std::string& path, int folder) {
+bool FolderWatches::hearsWrites(const std::string& path) const {
+  const auto watch = fWatches.find(path);
+  return watch != fWatches.end() && watch->second.options.writes == Writes::Hear;
+}
+
+bool FolderWatches::isSearchable(const std::string& path) const {
+  const auto watch = fWatches.find(path);
+  return watch != fWatches.end() && watch->second.options.isSearchable;
+}
+
+bool FolderWatches::anyPathHearsWrites(int number) const {
+  const auto [first, end] = fPaths.equal_range(number);
+  return std::any_of(first, end, [&](const auto& entry) { return hearsWrites(entry.second); });
+}
+
+// The kernel has one mask for a folder, whatever the path. It is only added to, until the last path
+// that heard writes gives them up.
+ErrorNumber FolderWatches::add(const std::string& path, int folder, Options options) {
   const std::string link = "/proc/self/fd/" + std::to_string(folder);
-  const int watch =
-      inotify_add_watch(descriptor(), link.c_str(), kEntries | kSelf | kContents | IN_EXCL_UNLINK);
-  if (watch < 0) return LastErrorNumber();
-  if (const auto old = fWatches.find(path); old != fWatches.end() && old->second == watch)
-    return kNoError;
-  remove(path);
-  fWatches.emplace(path, watch);
-  fPaths.emplace(watch, path);
+  const uint32_t mask = options.writes == Writes::Hear ? kAlways | kWrites : kAlways;
+  const int number = inotify_add_watch(descriptor(), link.c_str(), mask | IN_MASK_ADD);
+  if (number < 0) return LastErrorNumber();
+
+  const bool heardWrites = anyPathHearsWrites(number);
+  if (const auto old = fWatches.find(path); old == fWatches.end() || old->second.number != number) {
+    remove(path);
+    fPaths.emplace(number, path);
+  }
+  fWatches[path] = {number, options};
+  if (heardWrites && !anyPathHearsWrites(number))
+    inotify_add_watch(descriptor(), link.c_str(), kAlways);
   return kNoError;
 }
 
 void FolderWatches::remove(const std::string& path) {
   const auto removed = fWatches.extract(path);
   if (!removed) return;
-  const int watch = removed.mapped();
+  const int watch = removed.mapped().number;
   const auto [first, end] = fPaths.equal_range(watch);
   fPaths.erase(std::find_if(first, end, [&](const auto& entry) { return entry.second == path; }));
   if (!fPaths.contains(watch)) inotify_rm_watch(descriptor(), watch);
