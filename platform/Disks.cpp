@@ -68,6 +68,13 @@ void Disks::addDisksUnder(const std::string& device, std::vector<Disk>& disks) c
     disks.push_back(Describe(folder));
 }
 
+std::string Disks::imageOf(const Disk& disk) const {
+  std::string path =
+      Files::ReadMachineText(fSystem + "/class/block/" + disk.name + "/loop/backing_file");
+  if (path.ends_with('\n')) path.pop_back();
+  return path;
+}
+
 bool Disks::areShared(const Mount& a, const Mount& b) const {
   if (a.device == b.device) return true;
   const std::vector<Disk> disks = of(a);

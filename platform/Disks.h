@@ -26,6 +26,9 @@ class Disks {
   // Through partitions, encryption and arrays, which may have several.
   std::vector<Disk> of(const Mount& volume) const;
 
+  // The path of the file that plays the disk now. Empty when there is none.
+  std::string imageOf(const Disk& disk) const;
+
   // Whether two volumes have a disk or their file system in common.
   bool areShared(const Mount& a, const Mount& b) const;
 
