@@ -6,8 +6,7 @@
 //
 // A folder that the user may not read is silent until its permissions change; the watcher learns of
 // that if it may read the parent. When watches, descriptors or memory run out, the folder is
-// reported as one that must be rescanned, and stays silent until it is observed again or changes
-// its attributes.
+// reported as one that must be rescanned. What got no watch then is not tried again by itself.
 //
 // Any thread may call. Trees are walked on a queue and without the lock, so a server that does not
 // answer holds up nothing but its own folders. The watcher must outlive the blocks on that queue.
@@ -97,9 +96,8 @@ class FolderWatcher {
 
   std::mutex fLock;
   std::map<std::string, Observers> fObserved;  // guarded by fLock
-  // The walks that are queued or running; with news when one must begin once more. Guarded by
-  // fLock.
-  std::map<Walk, std::optional<News>> fPlans;
-  uint64_t fMountChanges = 0;  // guarded by fLock
-  FolderWatches fWatches;      // guarded by fLock
+  // The walks that are queued or running; with news when one must begin once more.
+  std::map<Walk, std::optional<News>> fPlans;  // guarded by fLock
+  uint64_t fMountChanges = 0;                  // guarded by fLock
+  FolderWatches fWatches;                      // guarded by fLock
 };
