@@ -1,7 +1,6 @@
 #include "Storage/StoreContent.h"
 
 #include <new>
-#include <string>
 
 #include "Storage/BigEndian.h"
 #include "Storage/FileStream.h"
@@ -79,6 +78,9 @@ ErrorNumber OpenRegularFile(const Files::Place& place, Files::Access access, Fil
   if (const ErrorNumber error = Files::Status(found.descriptor(), status)) return error;
   if (status.kind != ItemKind::File) return kEINVAL;
   // The very file that was looked at, whatever stands in its place by now.
-  const std::string itself = "/proc/self/fd/" + std::to_string(found.descriptor());
-  return Files::Open(itself, {.access = access, .links = Files::Links::Follow, .lock = lock}, file);
+  const ErrorNumber error =
+      Files::Open(Files::DescriptorPath(found.descriptor()),
+                  {.access = access, .links = Files::Links::Follow, .lock = lock}, file);
+  // Without /proc. A flush that took the file for missing would replace it.
+  return error == kENOENT ? kEIO : error;
 }

@@ -23,6 +23,6 @@ StoreContent ReadStoreContent(int descriptor, TPropertyRecords& records, StoreFi
 std::vector<uint8_t> ReadStoreImage(int descriptor, StoreFileVersion& version);
 
 // Opens a regular file, and never waits for the other end of a pipe that stands in its place.
-// EINVAL for other items.
+// EINVAL for other items; ENOENT only when nothing is there.
 ErrorNumber OpenRegularFile(const Files::Place& place, Files::Access access, Files::Lock lock,
                             OpenFile& file);

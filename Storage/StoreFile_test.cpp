@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/ioctl.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -14,6 +16,7 @@
 #include "Storage/SampleRecords.h"
 #include "platform/ItemAttributes.h"
 #include "tests/FileSizeLimit.h"
+#include "tests/MountedVolume.h"
 #include "tests/Processes.h"
 #include "tests/TemporaryFolder.h"
 
@@ -111,6 +114,21 @@ TEST_F(StoreFileTest, IsReadBeforeItIsWrittenWhenItCouldNotBeReadAtFirst) {
   chmod(fPath.c_str(), 0600);
   EXPECT_EQ(store.Flush(), StoreFlush::Written);
   EXPECT_EQ(Saved(), "a=old b=new ");
+}
+
+TEST_F(StoreFileTest, IsWrittenAfterTheMainThreadHasEnded) {
+  Save("a", "1");
+  const pid_t host = StartProcess([&] {
+    std::thread([this] {
+      while (access("/proc/self/fd/2", F_OK) == 0) std::this_thread::yield();
+      Store store = Open();
+      store.Set("b", "2");
+      _exit(store.Flush() != StoreFlush::Written);
+    }).detach();
+    syscall(SYS_exit, 0);  // pthread_exit would unwind through the test's frames
+  });
+  EXPECT_EQ(WaitForProcess(host), 0);
+  EXPECT_EQ(Saved(), "a=1 b=2 ");
 }
 
 TEST_F(StoreFileTest, SurvivesAFullDisk) {
@@ -290,6 +308,18 @@ class StoreFileAsRoot : public StoreFileTest {
     if (geteuid() != 0) GTEST_SKIP() << "needs root";
   }
 };
+
+TEST_F(StoreFileAsRoot, IsLeftAloneWithoutProc) {
+  if (!gMountsArePrivate) GTEST_SKIP() << "needs mounts of its own";
+  Save("a", "1");
+  Store store = Open();
+  Save("b", "2");
+  store.Set("c", "3");
+  ASSERT_EQ(mount("none", "/proc", "tmpfs", 0, nullptr), 0);
+  EXPECT_EQ(store.Flush(), StoreFlush::Failed);
+  ASSERT_EQ(umount("/proc"), 0);
+  EXPECT_EQ(Saved(), "a=1 b=2 ");
+}
 
 TEST_F(StoreFileAsRoot, IsSoundWheneverAnotherUserIsKilledWhoOverwritesIt) {
   chmod(fFolder.Path().c_str(), 0777);

@@ -112,18 +112,13 @@ ErrorNumber ReadSecurityOf(const Item& item, QkFileSecurity& security) {
   return kNoError;
 }
 
-// The machine's calls on open items refuse those that are only watched. Under this path they take
-// both.
-std::string PathOf(int descriptor) {
-  return "/proc/self/fd/" + std::to_string(descriptor);
-}
-
+// fgetxattr and fchmod refuse an item that is only watched (O_PATH); its descriptor's path serves.
 AttributeItem ItemOf(int descriptor) {
-  return AttributeItem::AtEndOfLink(PathOf(descriptor));
+  return AttributeItem::AtEndOfLink(DescriptorPath(descriptor));
 }
 
 ErrorNumber SetMode(int descriptor, mode_t mode) {
-  return Done([&] { return chmod(PathOf(descriptor).c_str(), mode); });
+  return Done([&] { return chmod(DescriptorPath(descriptor).c_str(), mode); });
 }
 
 ErrorNumber SetOwner(int descriptor, uid_t owner, gid_t group) {

@@ -163,6 +163,11 @@ ErrorNumber Reopen(int folder, OpenFile& again) {
   return kNoError;
 }
 
+// "/proc/self" is the main thread, which shows no descriptors once it has ended.
+std::string DescriptorPath(int descriptor) {
+  return "/proc/thread-self/fd/" + std::to_string(descriptor);
+}
+
 ErrorNumber Close(int descriptor) {
   return close(descriptor) == 0 ? kNoError : LastErrorNumber();
 }

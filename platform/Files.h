@@ -96,6 +96,11 @@ ErrorNumber OpenFolder(const Place& place, Links links, OpenFile& folder);
 // Another descriptor of an open folder, which shares nothing with the first.
 ErrorNumber Reopen(int folder, OpenFile& again);
 
+// A path that leads to an open item, for the calls that take no descriptor. It goes through /proc
+// and holds on the calling thread only. ENOENT from it says that /proc is not mounted, never that
+// the item is gone.
+std::string DescriptorPath(int descriptor);
+
 // Closes for good, whatever it returns: a number that is closed twice may be another thread's file.
 ErrorNumber Close(int descriptor);
 

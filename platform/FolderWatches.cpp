@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "platform/FileCalls.h"
+#include "platform/Files.h"
 
 namespace {
 
@@ -62,7 +63,7 @@ bool FolderWatches::anyPathHearsWrites(int number) const {
 // The kernel has one mask for a folder, whatever the path. It is only added to, until the last path
 // that heard writes gives them up.
 ErrorNumber FolderWatches::add(const std::string& path, int folder, Options options) {
-  const std::string link = "/proc/self/fd/" + std::to_string(folder);
+  const std::string link = Files::DescriptorPath(folder);
   const uint32_t mask = options.writes == Writes::Hear ? kAlways | kWrites : kAlways;
   const int number = inotify_add_watch(descriptor(), link.c_str(), mask | IN_MASK_ADD);
   if (number < 0) return LastErrorNumber();

@@ -16,10 +16,11 @@
 
 namespace {
 
-// Each open list tells once that it has changed.
+// Each open list tells once that it has changed, and outlives the thread that opened it. That of
+// "/proc/self" cannot be opened once the main thread has ended.
 OpenFile OpenList() {
   OpenFile list;
-  Files::Open("/proc/self/mountinfo", {.links = Files::Links::Follow}, list);
+  Files::Open("/proc/thread-self/mountinfo", {.links = Files::Links::Follow}, list);
   return list;
 }
 

@@ -29,7 +29,7 @@ std::string TargetOf(const std::string& link) {
 ErrorNumber ReadRealPath(const Place& place, std::string& path) {
   OpenFile item;
   if (const ErrorNumber error = Open(place, {.access = Access::Watch}, item)) return error;
-  return ReadLink("/proc/self/fd/" + std::to_string(item.descriptor()), path);
+  return ReadLink(DescriptorPath(item.descriptor()), path);
 }
 
 }  // namespace Files

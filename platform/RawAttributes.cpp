@@ -52,8 +52,7 @@ ssize_t Get(const AttributeItem& item, const char* name, void* buffer, size_t si
 
 AttributeItem::AttributeItem(const Place& place) : fPath(place.path()) {
   // These calls know no folder descriptors, but the machine offers each as a path.
-  if (!fPath.empty() && place.isInFolder())
-    fPath = "/proc/self/fd/" + std::to_string(place.folder()) + "/" + fPath;
+  if (!fPath.empty() && place.isInFolder()) fPath = DescriptorPath(place.folder()) + "/" + fPath;
 }
 
 AttributeItem AttributeItem::AtEndOfLink(const Place& place) {
