@@ -87,8 +87,9 @@ ErrorNumber OpenLeasedFile(const Place& place, Access access, Links links, OpenF
   if (const ErrorNumber error = Open(place, {.access = Access::Watch, .links = links}, found))
     return error;
   if (const ErrorNumber error = CheckIsRegular(found.descriptor())) return error;
-  const std::string itself = "/proc/thread-self/fd/" + std::to_string(found.descriptor());
-  return Open(itself, {.access = access, .links = Links::Follow}, file);
+  const ErrorNumber error =
+      Open(DescriptorPath(found.descriptor()), {.access = access, .links = Links::Follow}, file);
+  return error == kENOENT ? kEIO : error;  // the file is there, /proc is not
 }
 
 }  // namespace
@@ -123,10 +124,7 @@ ErrorNumber Open(const Place& place, const OpenHow& how, OpenFile& file) {
     if (const ErrorNumber error = CheckMayChange(opened.descriptor())) return error;
   }
   if (givesSecurity) ApplySecurity(opened.descriptor(), *how.security);
-  if (how.lock == Lock::Exclusive) {
-    if (Repeated([&] { return flock(opened.descriptor(), LOCK_EX | LOCK_NB); }) != 0)
-      return LastErrorNumber();
-  }
+  if (const ErrorNumber error = TryLock(opened.descriptor(), how.lock)) return error;
   file = std::move(opened);
   return kNoError;
 }
@@ -203,6 +201,12 @@ ErrorNumber Write(int descriptor, uint64_t offset, std::span<const uint8_t> byte
 
 ErrorNumber SetSize(int descriptor, uint64_t size) {
   return Done([&] { return ftruncate(descriptor, static_cast<off_t>(size)); });
+}
+
+ErrorNumber TryLock(int descriptor, Lock lock) {
+  if (lock == Lock::None) return kNoError;
+  const int kind = lock == Lock::Shared ? LOCK_SH : LOCK_EX;
+  return Done([&] { return flock(descriptor, kind | LOCK_NB); });
 }
 
 ErrorNumber Sync(int descriptor) {

@@ -74,6 +74,7 @@ enum class Links : uint8_t {
 enum class Lock : uint8_t {
   None,
   Exclusive,  // advisory, held until closed; EAGAIN at once when somebody else has one
+  Shared,     // the same, but only an exclusive one is in its way
 };
 
 struct OpenHow {
@@ -111,6 +112,9 @@ ErrorNumber Read(int descriptor, uint64_t offset, std::span<uint8_t> buffer, siz
 // Writes everything or fails.
 ErrorNumber Write(int descriptor, uint64_t offset, std::span<const uint8_t> bytes);
 ErrorNumber SetSize(int descriptor, uint64_t size);
+
+// The lock (flock) that opening can take, taken later.
+ErrorNumber TryLock(int descriptor, Lock lock);
 
 // Waits until the file's data, or everything written to its volume, is on the disk.
 ErrorNumber Sync(int descriptor);
