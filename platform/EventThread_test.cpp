@@ -90,6 +90,7 @@ TEST_F(EventThreadTest, TheChildOfAForkLeavesTheSourcesOfItsParentAlone) {
 }
 
 TEST_F(EventThreadDeathTest, WorksThoughNoDescriptorWasFreeAtFirstUse) {
+  if (kSanitizerNeedsDescriptors) GTEST_SKIP() << "the sanitizer needs free descriptors";
   InNewProcess([&] {
     const LogRecorder log;
     {

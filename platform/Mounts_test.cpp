@@ -12,6 +12,7 @@
 namespace {
 
 TEST(MountsAsRoot, AreFollowedThoughNoDescriptorWasFreeAtFirst) {
+  if (kSanitizerNeedsDescriptors) GTEST_SKIP() << "the sanitizer needs free descriptors";
   if (!MountedVolume().IsMounted()) GTEST_SKIP() << "nothing may be mounted";
   InNewProcess([] {
     const LogRecorder log;

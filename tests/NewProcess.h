@@ -25,6 +25,14 @@ inline void InNewProcess(const std::function<void()>& steps) {
   EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
+// UBSan opens a pipe to check the type of an object, and reports a bad one when it cannot. The
+// compiler tells only of ASan, which is always built with it here.
+#ifdef __SANITIZE_ADDRESS__
+inline constexpr bool kSanitizerNeedsDescriptors = true;
+#else
+inline constexpr bool kSanitizerNeedsDescriptors = false;
+#endif
+
 // The process gets no more of a resource (RLIMIT_NOFILE, RLIMIT_NPROC) for the time of a scope.
 class UsedUp {
  public:
