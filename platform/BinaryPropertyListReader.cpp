@@ -52,7 +52,8 @@ class Reader {
   struct Part {
     TRef<ZvObject*> object;
     int height = 0;
-    size_t count = 1;
+    size_t count = 1;  // of objects
+    size_t size = 0;   // of strings and data, and of the indentation that XML would have
   };
 
   // Without shared containers a list has fewer objects than its file has bytes.
@@ -86,12 +87,16 @@ class Reader {
         if (marker == 0x33 && rest.size() >= 8) part.object = ZvDate::with(ReadDouble(rest));
         break;
       case 0x4:
-        if (const auto bytes = Content(marker, rest, 1)) part.object = ZvData::with(*bytes);
+        if (const auto bytes = Content(marker, rest, 1)) {
+          part.object = ZvData::with(*bytes);
+          part.size = bytes->size();
+        }
         break;
       case 0x5:
         if (const auto bytes = Content(marker, rest, 1)) {
           const std::string_view text(reinterpret_cast<const char*>(bytes->data()), bytes->size());
           if (IsAsciiText(text)) part.object = ZvString::withUTF8(text);
+          part.size = bytes->size();
         }
         break;
       case 0x6:
@@ -100,6 +105,7 @@ class Reader {
           for (size_t i = 0; i < bytes->size(); i += 2)
             units.push_back(static_cast<char16_t>(Unsigned(bytes->subspan(i, 2))));
           part.object = ZvString::withCharacters(units);
+          part.size = bytes->size();
         }
         break;
       case 0xA:
@@ -155,7 +161,10 @@ class Reader {
     if (!inner) return nullptr;
     container.height = std::max(container.height, inner->height + 1);
     container.count += inner->count;
-    const bool tooLarge = container.height > kMaxPropertyListDepth || container.count > MaxCount();
+    container.size += inner->size + inner->count;
+    const bool tooLarge = container.height > kMaxPropertyListDepth ||
+                          container.count > MaxCount() ||
+                          container.size > MaxUnfoldedSize(fFile.size());
     return tooLarge ? nullptr : inner;
   }
 

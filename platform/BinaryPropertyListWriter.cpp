@@ -40,12 +40,13 @@ class Writer {
   // again. Other values do not, as an integer may equal a real.
   std::optional<size_t> Collect(QkTypeRef object, int depth) {
     if (depth > kMaxPropertyListDepth) return std::nullopt;
+    ++fReferences;
     const size_t number = fParts.size();
     std::vector<QkTypeRef> contents;
     switch (object->typeID()) {
       case QkTypeID::String: {
         const auto [known, isNew] = fStrings.try_emplace(object, number);
-        if (!isNew) return known->second;
+        if (!isNew && MayShare(*static_cast<QkStringRef>(object))) return known->second;
         break;
       }
       case QkTypeID::Boolean:
@@ -76,6 +77,15 @@ class Writer {
     }
     fParts[number].contents = std::move(numbers);
     return number;
+  }
+
+  // What is written must be readable, so sharing ends well before the reader's limit. Each
+  // reference takes at least a byte of the file.
+  bool MayShare(const QkString& string) {
+    const size_t size = string.length() * (string.isAscii() ? 1 : 2);
+    if (fSharedSize + size > MaxUnfoldedSize(fReferences) / 2) return false;
+    fSharedSize += size;
+    return true;
   }
 
   void WritePart(const Part& part) {
@@ -149,6 +159,8 @@ class Writer {
 
   std::vector<Part> fParts;
   std::unordered_map<QkTypeRef, size_t, ObjectHash, ObjectEqual> fStrings;
+  size_t fReferences = 0;
+  size_t fSharedSize = 0;  // what sharing strings has saved
   size_t fReferenceSize = 0;
   std::vector<uint8_t> fBytes;
 };

@@ -12,6 +12,13 @@
 // with small stacks too.
 constexpr int kMaxPropertyListDepth = 256;
 
+// A binary list may name a string or data any number of times. This is the most that a file of a
+// size may come to when each is written out. Lists of many like dictionaries need the factor: a
+// reference of one or two bytes stands for each key.
+constexpr size_t MaxUnfoldedSize(size_t fileSize) {
+  return (4 << 20) + 32 * fileSize;
+}
+
 TRef<ZvObject*> ReadXMLPropertyList(std::span<const uint8_t> bytes);
 std::optional<std::vector<uint8_t>> WriteXMLPropertyList(QkTypeRef list);
 

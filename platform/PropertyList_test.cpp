@@ -230,6 +230,24 @@ TEST(PropertyList, RefusesBinariesThatUnfoldWithoutEnd) {
   EXPECT_FALSE(ReadText(growing(300)));
 }
 
+TEST(PropertyList, RefusesBinariesThatRepeatMuchTextOrData) {
+  for (const char* const marker : {"\x4F\x11", "\x5F\x11", "\x6F\x11"}) {
+    const auto squared = [&](size_t count) {
+      return Binary({ArrayOf(std::vector<size_t>(count, 1)), ArrayOf(std::vector<size_t>(count, 2)),
+                     marker + TwoBytes(1000) + std::string(2000, 'a')});
+    };
+    EXPECT_TRUE(ReadText(squared(30)));
+    EXPECT_FALSE(ReadText(squared(300)));
+  }
+}
+
+TEST(PropertyList, ReadsWhatItWroteHoweverOftenAStringComes) {
+  const TRef<ZvObject*> text = ZvString::withUTF8(std::string(1000, 'a'));
+  const TRef<ZvObject*> list = ZvArray::with(std::vector(10000, text));
+  const TRef<ZvData*> data = QkPropertyListWrite(list.get(), QkPropertyListFormat::Binary);
+  EXPECT_TRUE(QkEqual(QkPropertyListRead(data->bytes()).get(), list.get()));
+}
+
 TEST(PropertyList, RefusesBinariesWhoseObjectsOverlap) {
   // A hundred blocks of data that are one: small files could fill the memory.
   const std::string block = "\x4F\x11" + TwoBytes(1000) + std::string(1000, 'a');
@@ -296,6 +314,8 @@ TEST(PropertyList, WritesOnlyWhatTheFormatCanHold) {
   const TRef<ZvObject*> refused[] = {
       ZvString::withFileName("\xFF"),
       ZvString::withUTF8("\x01"),
+      Text(u"a\xFFFE"),
+      Text(u"a\xFFFF"),
       kQkNull,
       ZvDate::with(1e300),
       ZvArray::with({QkUUID::random()}),

@@ -84,6 +84,9 @@ class Writer {
     const std::string_view utf8 = string.utf8();
     // Bytes of a file name that are no text have no place in XML.
     if (!string.isAscii() && !DecodeUtf8(utf8, InvalidBytes::Refuse)) return false;
+    // Nor have U+FFFE and U+FFFF.
+    if (utf8.find("\xEF\xBF\xBE") != utf8.npos || utf8.find("\xEF\xBF\xBF") != utf8.npos)
+      return false;
     std::string text;
     for (const char c : utf8) {
       switch (c) {
