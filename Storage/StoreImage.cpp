@@ -22,6 +22,14 @@ std::unique_ptr<IAOrderedStorableSet> OpenTree(IAStorage& storage, bool writable
   return tree;
 }
 
+// The tree must order records by the names that the file will have. Of two that differ only behind
+// the cut, it keeps the later one.
+TPropertyInfoRef WithStoredName(const TPropertyInfoRef& record) {
+  if (record->Name().Length() <= TPropertyInfo::kLongestName) return record;
+  return std::make_shared<const TPropertyInfo>(
+      record->Name().SubString(0, TPropertyInfo::kLongestName), record->Code(), record->Value());
+}
+
 // An image in memory that is known to be in order, so that its tree may be changed.
 class OrderlyImage {
  public:
@@ -44,7 +52,7 @@ class OrderlyImage {
     for (const TPropertyInfoRef& edit : snapshot.edits) {
       const TPropertyInfoRef record = snapshot.records.Find(*edit);
       if (record && record->IsStorable()) {
-        fTree->Put(record);
+        fTree->Put(WithStoredName(record));
       } else {
         fTree->Remove(*edit);
       }
@@ -75,7 +83,7 @@ std::vector<uint8_t> EncodeStoreImage(const TPropertyRecords& records) try {
   const auto tree = IAMakeOrderedStorableSet(std::make_unique<TPropertyInfoReader>());
   tree->Initialize(*storage, storage->GetNamedBlock(kTreeName), StoreStream::Shared);
   for (const TPropertyInfoRef& record : records) {
-    if (record->IsStorable()) tree->Put(record);
+    if (record->IsStorable()) tree->Put(WithStoredName(record));
   }
   tree->Flush();
   storage->Commit();

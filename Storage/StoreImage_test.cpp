@@ -142,6 +142,18 @@ TEST(StoreImage, LeavesOutWhatItCannotHoldAndKeepsTheRest) {
   EXPECT_EQ(Describe(Reread(records)), "a:cmmt c:ptbL");
 }
 
+TEST(StoreImage, HoldsOneOfTwoNamesThatDifferOnlyBehindTheCut) {
+  const std::string cut(TPropertyInfo::kLongestName, 'x');
+  TPropertyRecords records = SampleRecords(1000);
+  Put(records, cut + "a", "cmmt"_4cc, TString("first"));
+  Put(records, cut + "a", "ptbL"_4cc, TString("first"));
+  Put(records, cut + "b", "cmmt"_4cc, TString("second"));
+  const TPropertySnapshot read{Reread(records), {}, {}};
+  EXPECT_EQ(read.records.Count(), records.Count() - 1);
+  EXPECT_EQ(read.records.Find({cut, "cmmt"_4cc})->Value(), TPropertyValue(TString("second")));
+  EXPECT_FALSE(UpdateStoreImage(EncodeStoreImage(records), read, records).empty()) << "is in order";
+}
+
 TEST(StoreImage, SortsRecordsThatStandInAnotherOrder) {
   EXPECT_LT(TPropertyInfo::CompareVKStoreKeys("apple", "Banana"), 0);
   EXPECT_NE(TPropertyInfo::CompareVKStoreKeys("b", "B"), 0);
