@@ -5,6 +5,7 @@
 #include "Storage/BigEndian.h"
 #include "Storage/FileStream.h"
 #include "Storage/StoreImage.h"
+#include "Storage/WaitingForOthers.h"
 
 namespace {
 
@@ -69,18 +70,24 @@ std::vector<uint8_t> ReadStoreImage(int descriptor, StoreFileVersion& version) t
   return {};
 }
 
-ErrorNumber OpenRegularFile(const Files::Place& place, Files::Access access, Files::Lock lock,
-                            OpenFile& file) {
-  OpenFile found;
-  if (const ErrorNumber error = Files::Open(place, {.access = Files::Access::Watch}, found))
-    return error;
-  FileStatus status;
-  if (const ErrorNumber error = Files::Status(found.descriptor(), status)) return error;
-  if (status.kind != ItemKind::File) return kEINVAL;
-  // The very file that was looked at, whatever stands in its place by now.
-  const ErrorNumber error =
-      Files::Open(Files::DescriptorPath(found.descriptor()),
-                  {.access = access, .links = Files::Links::Follow, .lock = lock}, file);
-  // Without /proc. A flush that took the file for missing would replace it.
-  return error == kENOENT ? kEIO : error;
+ErrorNumber OpenStoreFile(const Files::Place& place, Files::Access access, Files::Lock lock,
+                          OpenFile& file) {
+  OpenFile opened;
+  ErrorNumber error = Files::OpenRegularFile(place, access, Files::Links::RefuseLast, opened);
+  if (error == kNoError) error = Files::TryLock(opened.descriptor(), lock);
+  if (error == kNoError) file = std::move(opened);
+  return error;
+}
+
+bool WaitUntilAtRest(int descriptor) {
+  // Far longer than an overwriting pauses, and short enough to be paid at every reading: anybody
+  // who may read the file can hold its lock for ever.
+  constexpr std::chrono::milliseconds kPatience{250};
+  FileStatus before, after;
+  if (Files::Status(descriptor, before) != kNoError) return false;
+  const auto lock = [&] { return Files::TryLock(descriptor, Files::Lock::Shared); };
+  // Any other error: the volume has no locks.
+  if (WaitForOthers(lock, kPatience) != kEAGAIN) return true;
+  return Files::Status(descriptor, after) == kNoError &&
+         StoreFileVersion(before).IsSameFile(StoreFileVersion(after));
 }

@@ -22,7 +22,12 @@ StoreContent ReadStoreContent(int descriptor, TPropertyRecords& records, StoreFi
 // The image as it is. Nothing when it cannot be had or would take much memory.
 std::vector<uint8_t> ReadStoreImage(int descriptor, StoreFileVersion& version);
 
-// Opens a regular file, and never waits for the other end of a pipe that stands in its place.
-// EINVAL for other items; ENOENT only when nothing is there.
-ErrorNumber OpenRegularFile(const Files::Place& place, Files::Access access, Files::Lock lock,
-                            OpenFile& file);
+// Opens a store file or a draft, and follows no symlink. The errors are those of
+// Files::OpenRegularFile, and EAGAIN when somebody else has the lock.
+ErrorNumber OpenStoreFile(const Files::Place& place, Files::Access access, Files::Lock lock,
+                          OpenFile& file);
+
+// Waits briefly for a flush that holds the file's lock, and keeps further ones away until the file
+// is closed. False when the lock was not to be had and the file is being written: what is read now
+// may be a mixture of two states.
+bool WaitUntilAtRest(int descriptor);

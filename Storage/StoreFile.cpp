@@ -1,22 +1,49 @@
 #include "Storage/StoreFile.h"
 
 #include "Storage/StoreContent.h"
+#include "Storage/StoreDraft.h"
+#include "Storage/WaitingForOthers.h"
 #include "platform/FolderChanges.h"
 
 namespace {
 
-// Whoever overwrites a store file in place has a draft beside it. When he was killed, that is
-// whole.
-bool ReadDraft(int folder, TPropertyRecords& records) {
-  OpenFile draft;
-  if (OpenRegularFile(Files::Place(folder, kStoreDraftName), Files::Access::Read, Files::Lock::None,
-                      draft) != kNoError)
-    return false;
-  TPropertyRecords found;
-  StoreFileVersion version;
-  if (ReadStoreContent(draft.descriptor(), found, version) != StoreContent::Sound) return false;
-  records = std::move(found);
-  return true;
+bool IsModifiedAfter(const Files::Place& place, FileTime time) {
+  OpenFile file;
+  FileStatus status;
+  return OpenStoreFile(place, Files::Access::Read, Files::Lock::None, file) == kNoError &&
+         Files::Status(file.descriptor(), status) == kNoError && status.modified > time;
+}
+
+bool HasChangedSince(const Files::Place& place, const StoreFileVersion& version) {
+  FileStatus status;
+  return Files::Status(place, status) == kNoError && !version.IsSameFile(StoreFileVersion(status));
+}
+
+// Gives the best that one look finds. EAGAIN when somebody was writing, so that the next may find
+// more.
+ErrorNumber ReadRecords(int folder, TPropertyRecords& records, StoreFileVersion& version) {
+  const Files::Place place(folder, kStoreFileName);
+  OpenFile file;
+  if (const ErrorNumber error = OpenStoreFile(place, Files::Access::Read, Files::Lock::None, file))
+    return error;
+  const bool isAtRest = WaitUntilAtRest(file.descriptor());
+  const StoreContent content = ReadStoreContent(file.descriptor(), records, version);
+  if (content == StoreContent::Foreign && Files::IsStillAt(place, file.descriptor()))
+    Files::Remove(place);
+  if (content == StoreContent::Sound || content == StoreContent::Foreign)
+    return isAtRest ? kNoError : kEAGAIN;
+
+  // Whoever overwrites a store file in place has a draft beside it. When he was killed, that is
+  // whole.
+  if (content == StoreContent::Damaged &&
+      TStoreDraft::ReadLeftover(folder, records) == StoreContent::Sound) {
+    version = {};
+    return kNoError;
+  }
+  // Other systems take no lock, and a flush may have put the draft in the file's place by now.
+  const bool isWritten = !isAtRest || HasChangedSince(place, version);
+  if (content == StoreContent::Unreadable) version = {};
+  return isWritten ? kEAGAIN : kNoError;
 }
 
 }  // namespace
@@ -43,26 +70,12 @@ ErrorNumber TStoreFile::OpenFolder(OpenFile& folder) const {
 bool TStoreFile::Read(TPropertyInfoList& list, std::optional<FileTime> newerThan) const {
   OpenFile folder;
   if (OpenFolder(folder) != kNoError) return !newerThan;
-  const Files::Place place(folder.descriptor(), kStoreFileName);
-  OpenFile file;
-  const ErrorNumber error = OpenRegularFile(place, Files::Access::Read, Files::Lock::None, file);
-  if (newerThan) {
-    FileStatus status;
-    if (error != kNoError || Files::Status(file.descriptor(), status) != kNoError ||
-        status.modified <= *newerThan)
-      return false;
-  }
+  if (newerThan && !IsModifiedAfter(Files::Place(folder.descriptor(), kStoreFileName), *newerThan))
+    return false;
 
   TPropertyRecords records;
   StoreFileVersion version;
-  if (error == kNoError) {
-    const StoreContent content = ReadStoreContent(file.descriptor(), records, version);
-    if (content == StoreContent::Foreign && Files::IsStillAt(place, file.descriptor()))
-      Files::Remove(place);
-    const bool isRestored =
-        content == StoreContent::Damaged && ReadDraft(folder.descriptor(), records);
-    if (isRestored || content == StoreContent::Unreadable) version = {};
-  }
+  WaitForOthers([&] { return ReadRecords(folder.descriptor(), records, version); });
   list.Agree(std::move(records), version);
   return true;
 }

@@ -2,11 +2,12 @@
 //
 // A flush never touches the old file until the new one is safe on the disk. It writes a draft
 // beside it and renames that over it; whoever holds the lock on the draft is the only one to write
-// in this folder, in this process or another. Where the folder takes no new files, or a new one
-// could not have the old one's owner and permissions, the old file is overwritten in place: then
-// its space is reserved first, and the draft, if there is one, stays until the file is whole again.
+// in this folder, in this process or another. Where no draft can be made, or a new file could not
+// have the old one's owner and permissions, the old file is overwritten in place: then its space is
+// reserved first, and the draft, if there is one, stays until the file is whole again.
 //
-// Any thread may read and flush. Flushes of one folder wait for each other.
+// Any thread may read and flush. Flushes of one folder wait for each other, and a reading and a
+// flush do so briefly.
 #pragma once
 
 #include <optional>

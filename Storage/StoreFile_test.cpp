@@ -1,7 +1,9 @@
 #include "Storage/StoreFile.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/ioctl.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
@@ -54,6 +56,17 @@ class StoreFileTest : public testing::Test {
     ASSERT_EQ(store.Flush(), StoreFlush::Written);
   }
   std::string Bytes() const { return fFolder.Read(kStoreFileName); }
+  // What a writer leaves who is killed while he overwrites the file with what it holds now.
+  void LeaveOverwritingUnfinished() const {
+    std::string bytes = Bytes();
+    chmod(fFolder.Write(kStoreDraftName, bytes).c_str(), 0666);
+    fFolder.Write(kStoreFileName, bytes.replace(4, 4, 4, '\0'));
+  }
+  OpenFile LockAsAFlushDoes() const {
+    OpenFile file(open(fPath.c_str(), O_RDONLY));
+    EXPECT_EQ(flock(file.descriptor(), LOCK_EX), 0);
+    return file;
+  }
   void KillWriters(int runs, size_t items, size_t step, uid_t user);
 
   TemporaryFolder fFolder;
@@ -238,6 +251,62 @@ TEST_F(StoreFileTest, FindsTheRecordsOfAFlushThatWasKilled) {
   EXPECT_FALSE(fFolder.Has(kStoreDraftName));
 }
 
+TEST_F(StoreFileTest, RemovesASymlinkOrPipeUnderTheNameOfTheDraft) {
+  fFolder.MakeLink(kStoreDraftName, fFolder.Write("target", "text"));
+  Save("a", "1");
+  EXPECT_EQ(fFolder.Read("target"), "text");
+  mkfifo(fFolder.Path(kStoreDraftName).c_str(), 0600);
+  Save("b", "2");
+  EXPECT_EQ(Saved(), "a=1 b=2 ");
+  EXPECT_FALSE(fFolder.Has(kStoreDraftName));
+}
+
+TEST_F(StoreFileTest, IsWrittenInPlaceOrLaterWhileTheNameOfTheDraftStaysTaken) {
+  const std::string draft = fFolder.Path(kStoreDraftName);
+  for (const bool isFolder : {true, false}) {
+    const auto takeName = [&] {
+      ASSERT_EQ(isFolder ? mkdir(draft.c_str(), 0700) : mknod(draft.c_str(), S_IFREG, 0), 0);
+    };
+    takeName();
+    Store store = Open();
+    store.Set("a", "1");
+    EXPECT_EQ(store.Flush(), StoreFlush::Failed);
+    remove(draft.c_str());
+    EXPECT_EQ(store.Flush(), StoreFlush::Written);
+    takeName();
+    Save("b", "2");
+    EXPECT_EQ(Saved(), "a=1 b=2 ");
+    EXPECT_EQ(remove(draft.c_str()) | remove(fPath.c_str()), 0);
+  }
+}
+
+TEST_F(StoreFileTest, IsReadOnlyWhenItsWriterHasFinished) {
+  Save("a", "new");
+  const std::string whole = Bytes();
+  Save("a", "mixed");
+  const std::string mixture = Bytes();
+  // Whether the unfinished file looks sound or damaged.
+  for (const std::string& unfinished : {mixture, mixture.substr(0, 100)}) {
+    OpenFile lock = LockAsAFlushDoes();
+    fFolder.Write(kStoreFileName, unfinished);
+    const std::jthread writer([&] {
+      for (int step = 0; step < 20; ++step) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        utimensat(AT_FDCWD, fPath.c_str(), nullptr, 0);
+      }
+      fFolder.Write(kStoreFileName, whole);
+      flock(lock.descriptor(), LOCK_UN);
+    });
+    EXPECT_EQ(Saved(), "a=new ");
+  }
+}
+
+TEST_F(StoreFileTest, IsReadThoughSomebodyKeepsItsLock) {
+  Save("a", "1");
+  const OpenFile lock = LockAsAFlushDoes();
+  EXPECT_EQ(Saved(), "a=1 ");
+}
+
 TEST_F(StoreFileTest, ReadsOnlyWhatIsNewer) {
   Save("a", "1");
   struct stat status;
@@ -309,16 +378,33 @@ class StoreFileAsRoot : public StoreFileTest {
   }
 };
 
-TEST_F(StoreFileAsRoot, IsLeftAloneWithoutProc) {
+TEST_F(StoreFileAsRoot, KeepsItsRecordsWithoutProc) {
   if (!gMountsArePrivate) GTEST_SKIP() << "needs mounts of its own";
   Save("a", "1");
   Store store = Open();
   Save("b", "2");
   store.Set("c", "3");
   ASSERT_EQ(mount("none", "/proc", "tmpfs", 0, nullptr), 0);
-  EXPECT_EQ(store.Flush(), StoreFlush::Failed);
+  EXPECT_EQ(store.Flush(), StoreFlush::Written);
   ASSERT_EQ(umount("/proc"), 0);
-  EXPECT_EQ(Saved(), "a=1 b=2 ");
+  EXPECT_EQ(Saved(), "a=1 b=2 c=3 ");
+}
+
+TEST_F(StoreFileAsRoot, KeepsWhatAKilledWriterSavedInAStickyFolder) {
+  constexpr uid_t kOwner = 65534;
+  Save("a", "1");
+  ASSERT_EQ(chmod(fFolder.Path().c_str(), 01777) | chmod(fPath.c_str(), 0666), 0);
+  Store store = Open();
+  Save("b", "2");
+  LeaveOverwritingUnfinished();
+  ASSERT_EQ(chown(fPath.c_str(), kOwner, kOwner), 0);
+  const pid_t owner = StartProcess([&] {
+    store.Set("c", "3");
+    _exit(setuid(kOwner) != 0 || store.Flush() != StoreFlush::Written);
+  });
+  EXPECT_EQ(WaitForProcess(owner), 0);
+  EXPECT_EQ(Saved(), "a=1 b=2 c=3 ");
+  EXPECT_EQ(fFolder.Read(kStoreDraftName).size(), 0u) << "would undo this flush after a damage";
 }
 
 TEST_F(StoreFileAsRoot, IsSoundWheneverAnotherUserIsKilledWhoOverwritesIt) {

@@ -27,6 +27,7 @@ StoreFlush ResultOf(ErrorNumber error) {
     case kEPERM:
     case kEROFS:
     case kELOOP:
+    case kEISDIR:
     case kEINVAL:  // no regular file
     case kETXTBSY:
       return StoreFlush::NotWritable;
@@ -43,13 +44,19 @@ ErrorNumber WriteImage(int descriptor, std::span<const uint8_t> image) {
   return Files::Sync(descriptor);
 }
 
+// The draft of any other store is private from its start: who opens it before it has the store's
+// permissions could read it afterwards, and without /proc it never gets them.
+bool MayEverybodyRead(int store) {
+  constexpr mode_t kAllRead = 0444;
+  FileStatus status;
+  return Files::Status(store, status) == kNoError && (status.permissions & kAllRead) == kAllRead;
+}
+
 // Whether the new file is now to everybody what the old one was.
-bool TakeOverSecurity(int from, int to) {
-  const TRef<QkFileSecurity*> old = QkFileSecurity::make();
+bool TakeOverSecurity(const QkFileSecurity& old, int to) {
   const TRef<QkFileSecurity*> taken = QkFileSecurity::make();
-  if (Files::ReadSecurity(from, *old) != kNoError) return false;
-  Files::ApplySecurity(to, *old);
-  return Files::ReadSecurity(to, *taken) == kNoError && taken->isEqual(old.get());
+  Files::ApplySecurity(to, old);
+  return Files::ReadSecurity(to, *taken) == kNoError && taken->isEqual(&old);
 }
 
 bool CopyAttributes(int from, int to) {
@@ -104,6 +111,7 @@ class FolderFlush {
   ErrorNumber LockStore();
   std::vector<uint8_t> UpdatedImage(const TPropertySnapshot& snapshot);
   ErrorNumber Merge(const TPropertySnapshot& snapshot);
+  ErrorNumber MergeWithDamaged(const TPropertySnapshot& snapshot, const TPropertyRecords& remains);
   ErrorNumber WriteDraft(const std::vector<uint8_t>& image);
   ErrorNumber WriteInPlace(const std::vector<uint8_t>& image);
   ErrorNumber Overwrite(std::span<const uint8_t> image);
@@ -113,6 +121,7 @@ class FolderFlush {
   TStoreDraft fDraft;
   OpenFile fStore;  // none while the folder has no store file
   bool fStoreIsLocked = false;
+  bool fStandsOnLeftover = false;  // only another's draft has the records of earlier flushes
   TPropertyRecords fRecords;
   StoreFileVersion fVersion;
   bool fHasNews = false;
@@ -120,14 +129,14 @@ class FolderFlush {
 
 ErrorNumber FolderFlush::Begin(TStoreFile::WhenMissing whenMissing) {
   // A store that may not be written is left alone, so nothing is put beside it either.
-  ErrorNumber error = OpenRegularFile(fPlace, Files::Access::ReadWrite, Files::Lock::None, fStore);
+  ErrorNumber error = OpenStoreFile(fPlace, Files::Access::ReadWrite, Files::Lock::None, fStore);
   const bool isMissing = error == kENOENT;
   if (isMissing && whenMissing == TStoreFile::WhenMissing::LeaveMissing) return kEPERM;
   if (error != kNoError && !isMissing) return error;
 
-  error = fDraft.Create(fFolder);
-  const bool takesNoFiles = error == kEACCES || error == kEPERM;
-  if (error != kNoError && (isMissing || !takesNoFiles)) return error;
+  error = fDraft.Create(fFolder, isMissing || MayEverybodyRead(fStore.descriptor()) ? 0644 : 0600);
+  const bool takesNoDraft = error == kEACCES || error == kEPERM || error == kEEXIST;
+  if (error != kNoError && (isMissing || !takesNoDraft)) return error;
   return LockStore();
 }
 
@@ -136,7 +145,7 @@ ErrorNumber FolderFlush::LockStore() {
   const ErrorNumber error = WaitForOthers([&] {
     fStore = OpenFile();
     const ErrorNumber opened =
-        OpenRegularFile(fPlace, Files::Access::ReadWrite, Files::Lock::Exclusive, fStore);
+        OpenStoreFile(fPlace, Files::Access::ReadWrite, Files::Lock::Exclusive, fStore);
     // Whoever had the lock may have put another file there.
     const bool isReplaced = opened == kNoError && !Files::IsStillAt(fPlace, fStore.descriptor());
     return isReplaced ? kEAGAIN : opened;
@@ -145,7 +154,7 @@ ErrorNumber FolderFlush::LockStore() {
   fStoreIsLocked = error == kNoError;
   if (error != kEAGAIN || !fDraft) return error;
   // Anybody who may read the file can hold its lock for ever. Who has a draft needs none.
-  return OpenRegularFile(fPlace, Files::Access::ReadWrite, Files::Lock::None, fStore);
+  return OpenStoreFile(fPlace, Files::Access::ReadWrite, Files::Lock::None, fStore);
 }
 
 ErrorNumber FolderFlush::Write(const TPropertySnapshot& snapshot) try {
@@ -176,10 +185,7 @@ ErrorNumber FolderFlush::Merge(const TPropertySnapshot& snapshot) {
       fRecords = snapshot.EditsOn(std::move(others));
       return kNoError;
     case StoreContent::Damaged:
-      // Nobody removed what can no longer be read.
-      for (const TPropertyInfoRef& record : others) fRecords.Put(record);
-      fRecords = snapshot.EditsOn(std::move(fRecords));
-      return kNoError;
+      return MergeWithDamaged(snapshot, others);
     case StoreContent::Foreign:
       return kNoError;
     case StoreContent::Unreadable:
@@ -188,11 +194,32 @@ ErrorNumber FolderFlush::Merge(const TPropertySnapshot& snapshot) {
   return kEIO;
 }
 
+ErrorNumber FolderFlush::MergeWithDamaged(const TPropertySnapshot& snapshot,
+                                          const TPropertyRecords& remains) {
+  // A flush without a draft could not put a killed writer's draft in the file's place either.
+  if (!fDraft) {
+    TPropertyRecords saved;
+    const StoreContent leftover = TStoreDraft::ReadLeftover(fFolder, saved);
+    if (leftover == StoreContent::Unreadable) return kEIO;
+    fStandsOnLeftover = leftover == StoreContent::Sound;
+    if (fStandsOnLeftover) {
+      fRecords = snapshot.EditsOn(std::move(saved));
+      return kNoError;
+    }
+  }
+  // Nobody removed what can no longer be read.
+  for (const TPropertyInfoRef& record : remains) fRecords.Put(record);
+  fRecords = snapshot.EditsOn(std::move(fRecords));
+  return kNoError;
+}
+
 ErrorNumber FolderFlush::WriteDraft(const std::vector<uint8_t>& image) {
   const int draft = fDraft.Descriptor();
   // Before the content: it may be for few eyes.
-  const bool isSame = !fStore || (TakeOverSecurity(fStore.descriptor(), draft) &&
-                                  CopyAttributes(fStore.descriptor(), draft));
+  const TRef<QkFileSecurity*> security = QkFileSecurity::make();
+  if (fStore && Files::ReadSecurity(fStore.descriptor(), *security) != kNoError) return kEIO;
+  const bool isSame =
+      !fStore || (TakeOverSecurity(*security, draft) && CopyAttributes(fStore.descriptor(), draft));
   if (!fStore) MarkAsOfNoType(Files::Place(fFolder, kStoreDraftName));
   if (const ErrorNumber error = WriteImage(draft, image)) return error;
   if (!isSame) return WriteInPlace(image);
@@ -215,6 +242,7 @@ ErrorNumber FolderFlush::WriteInPlace(const std::vector<uint8_t>& image) {
     return error;
   }
   if (const ErrorNumber error = Files::SetSize(store, size)) return error;
+  if (!fDraft) TStoreDraft::EmptyLeftover(fFolder);
 
   FileStatus status;
   if (const ErrorNumber error = Files::Status(store, status)) return error;
@@ -226,7 +254,7 @@ ErrorNumber FolderFlush::WriteInPlace(const std::vector<uint8_t>& image) {
 // it is whole, and readers turn to the draft. Without a draft, a mixture is better than nothing.
 ErrorNumber FolderFlush::Overwrite(std::span<const uint8_t> image) {
   const int store = fStore.descriptor();
-  if (!fDraft) return WriteImage(store, image);
+  if (!fDraft && !fStandsOnLeftover) return WriteImage(store, image);
   constexpr uint8_t kNoImage[4] = {};
   Files::Sync(fFolder);  // else the draft may be gone after a power cut
   ErrorNumber error = WriteImage(store, kNoImage);

@@ -6,7 +6,8 @@
 // holder that lets a store go flushes it too. Errors of the file never reach a caller: a store that
 // cannot be read is empty, and one that could not be written is still dirty.
 //
-// Any thread may use a store. Nobody who reads or changes it waits for a flush.
+// Any thread may use a store. Nobody who reads or changes it waits for its flush; only the reading
+// of the file waits, briefly, for that of another store.
 #pragma once
 
 #include <memory>
