@@ -152,7 +152,9 @@ class TFSVolumeInfo : public VolumeRegistry, public ListingSettings, public List
 
   // -- Trash and leaving
 
-  TString TrashPath(bool create) const;  // empty when it has none
+  // Empty when it has none. Only with `create` is the folder checked on the disk each time, so ask
+  // that way before anything is moved into the trash or deleted from it.
+  TString TrashPath(bool create) const;
 
   // Both write what is unwritten and wait for the unmount. They refuse with -8075 while operations
   // run on the volume; whether it did leave, the volume notices tell.

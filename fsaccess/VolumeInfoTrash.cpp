@@ -7,7 +7,8 @@
 
 TString TFSVolumeInfo::TrashPath(bool create) const {
   std::unique_lock guard(fLock);
-  if (fTrashPath) return *fTrashPath;
+  // The owner of ".Trashes" can put a folder of his own in the place of ours at any time.
+  if (fTrashPath && !create) return *fTrashPath;
   const bool isOfAnUpdate = fMountPoint.BeginsWith("/System/Volumes/Update/"_qk);
   guard.unlock();
   const TRef<QkURLRef> root = CurrentRoot();

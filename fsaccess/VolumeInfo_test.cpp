@@ -147,6 +147,18 @@ TEST_F(VolumeInfoAsRoot, ATrashThatOthersCanLookIntoIsNone) {
   EXPECT_EQ(fVolume->TrashPath(true), "");
 }
 
+TEST_F(VolumeInfoAsRoot, ATrashThatAnotherUserHasReplacedIsNone) {
+  const std::string trash = fMount.Path(".Trashes/0");
+  ASSERT_EQ(fVolume->TrashPath(true), TString(trash));
+  std::filesystem::rename(trash, fMount.Path(".Trashes/aside"));
+  std::filesystem::create_directory(trash);
+  ASSERT_EQ(chown(trash.c_str(), 7, 7), 0);
+  EXPECT_EQ(fVolume->TrashPath(true), "");
+  EXPECT_EQ(fVolume->TrashPath(false), "");
+  std::filesystem::remove(trash);
+  EXPECT_EQ(fVolume->TrashPath(true), TString(trash));
+}
+
 // -- Leaving
 
 TEST_F(VolumeInfoAsRoot, ARecordLeavesAloneWhatIsMountedInPlaceOfItsVolume) {
