@@ -10,6 +10,6 @@ int TCaseInsensitiveRawCollator::operator()(const TString& a, const TString& b,
 }
 
 const ICollator& GCaseInsensitiveRawCompare() {
-  static const TCaseInsensitiveRawCollator collator;
+  static const auto& collator = *new TCaseInsensitiveRawCollator;
   return collator;
 }

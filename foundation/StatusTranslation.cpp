@@ -104,7 +104,7 @@ bool IsDomain(QkStringRef domain, QkStringRef other) {
 
 // Folders that are looked for everywhere and often missing.
 bool IsOftenMissing(QkURLRef url) {
-  static const std::array<TRef<ZvURL*>, 3> folders = {
+  static const auto& folders = *new std::array<TRef<ZvURL*>, 3>{
       ZvURL::fileURL((TString(ZvHomeDirectory()) + "/Applications").Held(), true),
       ZvURL::fileURL("/Developer"_qk, true), ZvURL::fileURL("/Developer/Applications"_qk, true)};
   for (const TRef<ZvURL*>& folder : folders) {

@@ -3,6 +3,6 @@
 #include "platform/PlatformUUID.h"
 
 const TString& HardwareID() {
-  static const TString identifier = QjPlatformUUID();
+  static const TString& identifier = *new TString(QjPlatformUUID());
   return identifier;
 }
