@@ -37,7 +37,14 @@ TFileDescriptor::~TFileDescriptor() {
 int32_t TFileDescriptor::Open(const char* path, OpenFlags flags, Symlinks symlinks,
                               QkFileSecurityRef security, bool noCache, bool exclusiveLock,
                               bool applySecurity) {
-  if (!path || IsOpen()) return kStatusNotPermitted;
+  if (!path) return kStatusNotPermitted;
+  return Open(Files::Place(path), flags, symlinks, security, noCache, exclusiveLock, applySecurity);
+}
+
+int32_t TFileDescriptor::Open(const Files::Place& place, OpenFlags flags, Symlinks symlinks,
+                              QkFileSecurityRef security, bool noCache, bool exclusiveLock,
+                              bool applySecurity) {
+  if (IsOpen()) return kStatusNotPermitted;
 
   Files::OpenHow how;
   how.access = flags == OpenFlags::Read ? Files::Access::Read : Files::Access::Write;
@@ -53,9 +60,9 @@ int32_t TFileDescriptor::Open(const char* path, OpenFlags flags, Symlinks symlin
 
   fDescriptor = 0;
   OpenFile file;
-  const ErrorNumber error = Files::Open(path, how, file);
+  const ErrorNumber error = Files::Open(place, how, file);
   if (error == kEPERM || error == kEAGAIN) return kStatusNotPermitted;
-  if (error != kNoError) return TranslatePOSIXError(error, path);
+  if (error != kNoError) return TranslatePOSIXError(error, place.path());
   if (noCache) Files::AvoidCaching(file.descriptor());
   fDescriptor = file.release();
   return 0;

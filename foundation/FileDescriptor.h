@@ -29,6 +29,8 @@ class TFileDescriptor {
   // -54 when something is open already, or when another holder has the lock.
   int32_t Open(const char* path, OpenFlags flags, Symlinks symlinks, QkFileSecurityRef security,
                bool noCache, bool exclusiveLock, bool applySecurity);
+  int32_t Open(const Files::Place& place, OpenFlags flags, Symlinks symlinks,
+               QkFileSecurityRef security, bool noCache, bool exclusiveLock, bool applySecurity);
   int32_t Close();  // -54 when nothing is open
 
   bool IsOpen() const { return fDescriptor > 0; }

@@ -136,6 +136,7 @@ void TDeepQkURLIterator::PopIterator() {
 }
 
 void TDeepQkURLIterator::ResetCurrentItem(const Ptr& item, int& pushed) {
+  item->AcceptReplacement();
   item->SetIsInPackage(fPosition.inPackage);
   if (PushIterator(item) == 0) ++pushed;
 }

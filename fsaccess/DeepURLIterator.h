@@ -1,5 +1,6 @@
 // TDeepQkURLIterator walks a tree for a copy or a sizing: depth first, a folder before its
-// contents, without entering other volumes.
+// contents, without entering other volumes. A folder that has been swapped since it was listed is
+// not entered (platform/ItemRoute.h).
 //
 // It knows whether it is inside a package, a trash or an invisible folder, recognises hard links
 // and clones that it has met before, and for a merge pairs each item with the destination's item of

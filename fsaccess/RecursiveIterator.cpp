@@ -9,15 +9,18 @@ TFSRecursiveIterator::TFSRecursiveIterator(QkURLRef root, QkArrayRef keys, bool 
   fRoot->Initialize(TQkURLInfo::CopyPathURLIfPossible(root).get(), true, true);
 }
 
+TFSRecursiveIterator::TFSRecursiveIterator(const TQkURLInfo& root, QkArrayRef keys, bool filter)
+    : fKeys(keys), fFilter(filter) {
+  fRoot->Initialize(root.Route(), TQkURLInfo::CopyPathURLIfPossible(root.URL()).get(), true, true);
+}
+
 int32_t TFSRecursiveIterator::Reset() {
   constexpr uint32_t kOptions = kQkURLEnumeratorDescendRecursively |
                                 kQkURLEnumeratorIncludeDirectoriesPreOrder |
                                 kQkURLEnumeratorIncludeDirectoriesPostOrder;
-  TRef<QkErrorRef> error;
-  fEnumerator = QkURLEnumerator::make(fRoot->URL(), kOptions, ResourceKeySet(fKeys.get()), error);
   fPackageRoot = fRoot->IsPackage() ? fRoot : nullptr;
   fPackageDepth = fPackageRoot ? 1 : 0;
-  return TranslateQkError(error.get());
+  return OpenEnumerator(*fRoot, kOptions, ResourceKeySet(fKeys.get()), fEnumerator);
 }
 
 int32_t TFSRecursiveIterator::Next(const TQkURLInfo::Ptr& item) {
@@ -35,14 +38,13 @@ int32_t TFSRecursiveIterator::NextRaw(const TQkURLInfo::Ptr& item) {
   TRef<QkErrorRef> error;
   switch (fEnumerator->next(url, error)) {
     case QkURLEnumeratorResult::Item: {
-      const int32_t status = item->Initialize(url.get(), true, false);
+      const int32_t status = Bind(*item, url.get());
       if (url->hasDirectoryPath()) EnterFolder(*item);
       return status == 0 ? 0 : kStatusNoOperation;
     }
     case QkURLEnumeratorResult::FolderFinished:
       LeaveFolder();
-      return item->Initialize(url.get(), true, false) == 0 ? kStatusFolderFinished
-                                                           : kStatusNoOperation;
+      return Bind(*item, url.get()) == 0 ? kStatusFolderFinished : kStatusNoOperation;
     case QkURLEnumeratorResult::Error:
       return TranslateQkError(error.get()) == kStatusNameTooLong ? kStatusNameTooLong
                                                                  : kStatusNoOperation;
@@ -50,6 +52,10 @@ int32_t TFSRecursiveIterator::NextRaw(const TQkURLInfo::Ptr& item) {
       break;
   }
   return kStatusEndOfWalk;
+}
+
+int32_t TFSRecursiveIterator::Bind(TQkURLInfo& item, QkURLRef url) const {
+  return item.Initialize(fRoot->Route().below(fEnumerator->depthOfItem()), url, true, false);
 }
 
 // The caller's record is bound anew at every step, so what is kept is a copy.

@@ -12,6 +12,7 @@ class TFSRecursiveIterator {
  public:
   // With the filter, sockets, pipes and devices are left out.
   TFSRecursiveIterator(QkURLRef root, QkArrayRef keys, bool filter);
+  TFSRecursiveIterator(const TQkURLInfo& root, QkArrayRef keys, bool filter);  // on its route
 
   int32_t Reset();  // begins anew; the first step does it by itself
   // Binds the caller's record to the next item.
@@ -26,6 +27,7 @@ class TFSRecursiveIterator {
   Files::Place PlaceOfItem() const { return fEnumerator->placeOfItem(); }  // after a step gave 0
 
  private:
+  int32_t Bind(TQkURLInfo& item, QkURLRef url) const;
   void EnterFolder(TQkURLInfo& folder);
   void LeaveFolder();
 

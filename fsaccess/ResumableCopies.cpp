@@ -13,10 +13,10 @@
 namespace {
 
 // False when there is nothing to move.
-bool MoveAttribute(const char* path, const std::string& from, const std::string& to) {
+bool MoveAttribute(const Files::Place& place, const std::string& from, const std::string& to) {
   std::vector<uint8_t> value;
-  if (Files::ReadAttribute(path, from, value) != kNoError || value.empty()) return false;
-  if (Files::WriteAttribute(path, to, value) == kNoError) Files::RemoveAttribute(path, from);
+  if (Files::ReadAttribute(place, from, value) != kNoError || value.empty()) return false;
+  if (Files::WriteAttribute(place, to, value) == kNoError) Files::RemoveAttribute(place, from);
   return true;
 }
 
@@ -45,28 +45,30 @@ double CheckPointInterval() {
 // -- Writing stamps
 
 bool MigrateResumableCopyAttributes(const TQkURLInfo& item) {
-  const char* const path = item.PathAsCStr();
-  if (!MoveAttribute(path, SourceInodeXattrName(true), SourceInodeXattrName(false))) return false;
-  MoveAttribute(path, SourceVolumeUUIDXattrName(true), SourceVolumeUUIDXattrName(false));
+  ReachedItem reached;
+  if (item.Reach(reached) != 0) return false;
+  const Files::Place place = reached.place();
+  if (!MoveAttribute(place, SourceInodeXattrName(true), SourceInodeXattrName(false))) return false;
+  MoveAttribute(place, SourceVolumeUUIDXattrName(true), SourceVolumeUUIDXattrName(false));
   return true;
 }
 
 bool TQkURLInfo::WriteCopySourceInfo(const Ptr& source) {
-  const char* const path = PathAsCStr();
-  if (!path || !source) return false;
+  ReachedItem item;
+  if (!source || Reach(item) != 0) return false;
   MigrateResumableCopyAttributes(*source);
 
   const bool isActive = AreResumableCopiesActive();
   const uint64_t inode = source->GetInode();
   const std::string volume = source->VolumeUUID().Str();
   if (inode != 0 && (isActive || !volume.empty()))
-    WriteXattrNumber(path, SourceInodeXattrName(false), inode);
+    WriteXattrNumber(item.place(), SourceInodeXattrName(false), inode);
   if (!volume.empty() && (isActive || inode != 0)) {
-    Files::WriteAttribute(path, SourceVolumeUUIDXattrName(false),
+    Files::WriteAttribute(item.place(), SourceVolumeUUIDXattrName(false),
                           std::vector<uint8_t>(volume.begin(), volume.end()));
   }
-  return isActive &&
-         WriteXattrNumber(path, CheckPointXattrName(), QkAbsoluteTimeGetCurrent()) == kNoError;
+  return isActive && WriteXattrNumber(item.place(), CheckPointXattrName(),
+                                      QkAbsoluteTimeGetCurrent()) == kNoError;
 }
 
 int32_t TQkURLInfo::CheckPointIfNeeded(QkAbsoluteTime time) {
@@ -82,16 +84,18 @@ int32_t TQkURLInfo::CheckPointIfNeeded(QkAbsoluteTime time) {
 int32_t TQkURLInfo::RemoveCheckPointAttributes() {
   const char* const path = PathAsCStr();
   if (!path) return kStatusNoPath;
+  ReachedItem item;
+  if (const int32_t status = Reach(item)) return status;
   for (const std::string& name :
        {SourceInodeXattrName(false), SourceVolumeUUIDXattrName(false), SourceInodeXattrName(true),
         SourceVolumeUUIDXattrName(true), CheckPointXattrName()}) {
     // The machine refuses a link or a read-only file before it looks whether there is anything.
     size_t size = 0;
-    ErrorNumber error = Files::AttributeSize(path, name, size);
-    if (error == kNoError) error = Files::RemoveAttribute(path, name);
+    ErrorNumber error = Files::AttributeSize(item.place(), name, size);
+    if (error == kNoError) error = Files::RemoveAttribute(item.place(), name);
     if (error != kNoError && error != kENOATTR) return TranslatePOSIXError(error, path);
   }
-  _PwItemRemoveAttributesWithURL(URL(), ZvArray::with({kPwItemResumableCopy}).get());
+  RemoveMetadataAttributes(item.place(), ZvArray::with({kPwItemResumableCopy}).get());
   return 0;
 }
 

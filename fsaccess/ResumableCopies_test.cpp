@@ -100,7 +100,7 @@ TEST_F(ResumableCopiesAsRoot, ACopyIsResumedOnlyFromItsOwnSource) {
   SetAttribute("copy", SourceVolumeUUIDXattrName(false), "another disk");
   EXPECT_FALSE(IsSuspended(source));
   ASSERT_EQ(fCopy->RemoveCheckPointAttributes(), 0);
-  EXPECT_TRUE(ListXattrs(Path("copy").c_str(), kXattrNoFollow).empty());
+  EXPECT_TRUE(ListXattrs(Path("copy")).empty());
 
   // As older copies left them.
   WriteXattrNumber(Path("copy"), SourceInodeXattrName(true), source->GetInode());

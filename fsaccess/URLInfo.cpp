@@ -11,6 +11,7 @@
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/CloudDrive.h"
 #include "platform/Placeholder.h"
+#include "platform/URLFacts.h"
 #include "platform/UnfairLock.h"
 
 namespace {
@@ -28,6 +29,7 @@ constinit UnfairLock gPathLock;
 
 TQkURLInfo::TQkURLInfo(const TQkURLInfo& other)
     : fURL(other.fURL),
+      fRoute(other.fRoute),
       fName(other.fName),
       fDisplayName(other.fDisplayName),
       fLogicalName(other.fLogicalName),
@@ -37,6 +39,11 @@ TQkURLInfo::TQkURLInfo(const TQkURLInfo& other)
 // -- Binding
 
 int32_t TQkURLInfo::Initialize(QkURLRef url, bool fetch, bool full) {
+  return Initialize(ItemRoute(), url, fetch, full);
+}
+
+int32_t TQkURLInfo::Initialize(const ItemRoute& route, QkURLRef url, bool fetch, bool full) {
+  fRoute = route;
   SetName(TString());
   fPathCache = nullptr;
   fURL = url;
@@ -62,7 +69,28 @@ int32_t TQkURLInfo::Initialize(const TQkURLInfo* parent, const TString& name, bo
   if (!parent) return kStatusNoValue;
   const TRef<ZvURL*> folder = ZvURL::fileURL(parent->Path().Held(), true);
   const TRef<ZvURL*> url = ZvURL::fileURL(folder.get(), name.Held(), false);
-  return url ? Initialize(url.get(), fetch, true) : kStatusNoItem;
+  return url ? Initialize(parent->Route().below(), url.get(), fetch, true) : kStatusNoItem;
+}
+
+// -- Reaching
+
+int32_t TQkURLInfo::Reach(ReachedItem& item) const {
+  if (const int32_t status = CheckPath()) return status;
+  // Not the cached path: a file reference follows its item.
+  return TranslatePOSIXError(fRoute.reach(fURL->path()->utf8(), item), PathAsCStr());
+}
+
+int32_t TQkURLInfo::ReachAsFolder(OpenFile& folder) const {
+  if (const int32_t status = CheckPath()) return status;
+  return TranslatePOSIXError(Route().reachAsFolder(PathAsCStr(), folder), PathAsCStr());
+}
+
+ItemRoute TQkURLInfo::Route() const {
+  ItemRoute route = fRoute;
+  if (route.knowsAnchor()) return route;
+  ItemFacts facts;
+  if (KnowFacts(URL(), kStatusFacts, facts) == kNoError) route.noteItem(facts);
+  return route;
 }
 
 // -- Fetching
@@ -79,6 +107,8 @@ int32_t TQkURLInfo::FetchProperties(bool full) {
       URL(), kResourceValueName, returned, &values, full ? kFullMask : kBasicMask, flags);
   if (error) return TranslateQkError(error.get());
 
+  // The URL forgets its item whenever values are written, and then reads by path again.
+  if (ItemFacts facts; KnowFacts(URL(), kStatusFacts, facts) == kNoError) fRoute.noteItem(facts);
   TakeFlags(flags, full);
   fName = std::move(values.name);
   SetFlag(kIsFault, UseBaylineFramework() && IsDataless());
@@ -170,7 +200,8 @@ int32_t TQkURLInfo::GetParent(Ptr& parent) {
   }
   const TRef<ZvObject*> url = ObjectProperty(URL(), kQkURLParentDirectoryURLKey, true);
   parent = url ? std::make_shared<TQkURLInfo>() : nullptr;
-  return parent ? parent->Initialize(qk_cast<QkURLRef>(url.get()), true, true) : kStatusNoPath;
+  return parent ? parent->Initialize(fRoute.above(), qk_cast<QkURLRef>(url.get()), true, true)
+                : kStatusNoPath;
 }
 
 // -- Paths

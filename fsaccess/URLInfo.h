@@ -9,12 +9,19 @@
 // asked about: a symbolic link is an item of its own and is not followed. `out` arguments change on
 // success only, unless their line says otherwise.
 //
+// Listing, copying, creating and whatever finishes a copy follow the record's route
+// (platform/ItemRoute.h), and answer -43 when the item or a folder around it has been swapped. A
+// record that comes from another one (listed in it, made in it, bound to a name in it) continues
+// that one's route; one that is bound to a URL or path is the anchor of a new route. Values are
+// read by path, and so work the static functions.
+//
 // The cached path and the values of the URL may be read from any thread. What changes the record
 // (fetching, binding, naming) needs the caller's own exclusion, and so do the flags, whose first
 // reading fetches.
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <set>
@@ -31,6 +38,7 @@
 #include "fsaccess/ItemLocks.h"
 #include "fsaccess/SystemState.h"
 #include "fsaccess/TagEncoding.h"
+#include "platform/ItemRoute.h"
 #include "platform/Quarantine.h"
 #include "platform/ResourceValues.h"
 
@@ -58,6 +66,16 @@ class TQkURLInfo : public SystemState, public TagEncoding, public CopyAccessEntr
   int32_t Initialize(const char* path);
   int32_t Initialize(const FSRef& reference);  // 0 also when nothing could be fetched
   int32_t Initialize(const TQkURLInfo* parent, const TString& name, bool fetch);
+  int32_t Initialize(const ItemRoute& route, QkURLRef url, bool fetch, bool full);
+
+  // -- Reaching the item. An operation that must not be led astray begins with one of these two,
+  // and then uses only the descriptors that it got.
+
+  int32_t Reach(ReachedItem& item) const;
+  int32_t ReachAsFolder(OpenFile& folder) const;  // to make items in it
+  ItemRoute Route() const;                        // looks at an anchor that was never fetched
+  // For a caller who knows that another item has rightly taken the place of this one.
+  void AcceptReplacement() { fRoute.forgetItem(); }
 
   // -- Fetching
 
@@ -400,10 +418,17 @@ class TQkURLInfo : public SystemState, public TagEncoding, public CopyAccessEntr
   TString ComputeDisplayName();
   int32_t CheckPath() const;  // 0 when the record has a URL and a path
   int32_t StatusOfDeletion(int32_t status);
-  int32_t CopyFileTo(const TString& to, bool clone, uint32_t options) const;
-  int32_t CopyLinkTo(const TString& to, uint32_t options) const;
+  int32_t WriteValue(QkStringRef key, QkTypeRef value) const;  // what the URL knows stays
+  // Calls `make` with the place of that name in this folder, and binds `out` to what it has made.
+  int32_t MakeChild(const TString& name, const std::function<int32_t(const Files::Place&)>& make,
+                    TQkURLInfo& out) const;
+  int32_t CreateChild(ItemKind kind, TString name, INameSource* names, QkFileSecurityRef security,
+                      bool withSecurity, Ptr& out) const;
+  int32_t CopyFileTo(const Files::Place& to, bool clone, uint32_t options) const;
+  int32_t CopyLinkTo(const Files::Place& to, uint32_t options) const;
 
   TRef<QkURLRef> fURL;
+  ItemRoute fRoute;
   TString fName;
   TString fDisplayName;  // empty: the same as the name
   TString fLogicalName;

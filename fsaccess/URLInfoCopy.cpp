@@ -12,18 +12,11 @@
 
 namespace {
 
-int32_t DestinationPath(const TQkURLInfo::Ptr& folder, const TString& name, TString& path) {
+int32_t CheckDestination(const TQkURLInfo::Ptr& folder, const TString& name) {
   if (!folder) return kStatusNoValue;
-  path = ChildPath(folder->Path(), name);
+  const TString path = ChildPath(folder->Path(), name);
   if (path.IsEmpty()) return kStatusNoPath;
   return FitsPathLimit(path) ? 0 : kStatusNameTooLong;
-}
-
-// Binds the record to what was made, or empties the holder.
-int32_t Finish(int32_t status, const TString& path, TQkURLInfo::Ptr& out) {
-  if (status == 0) status = out->Initialize(path.Utf8().data());
-  if (status != 0) out.reset();
-  return status;
 }
 
 bool Overflows(const TExtent& extent) {
@@ -37,16 +30,19 @@ bool Overflows(const TExtent& extent) {
 
 int32_t TQkURLInfo::CopyUsingCopyFile(bool clone, const Ptr& folder, const TString& name,
                                       uint32_t options, Ptr& out) const {
-  TString to;
+  const auto copy = [&](const Files::Place& to) { return CopyFileTo(to, clone, options); };
   int32_t status = CheckPath();
-  if (status == 0) status = DestinationPath(folder, name, to);
-  if (status == 0) status = CopyFileTo(to, clone, options);
+  if (status == 0) status = CheckDestination(folder, name);
   if (!out) out = std::make_shared<TQkURLInfo>();
-  return Finish(status, to, out);
+  if (status == 0) status = folder->MakeChild(name, copy, *out);
+  if (status != 0) out.reset();
+  return status;
 }
 
 // The copy gets its security while it is still open: afterwards, another file may have its name.
-int32_t TQkURLInfo::CopyFileTo(const TString& to, bool clone, uint32_t options) const {
+int32_t TQkURLInfo::CopyFileTo(const Files::Place& to, bool clone, uint32_t options) const {
+  ReachedItem source;
+  if (const int32_t status = Reach(source)) return status;
   Files::Ownership ownership = Files::Ownership::New;
   if (clone && GetUserID() != 0) {
     ownership = Files::Ownership::Keep;
@@ -54,27 +50,30 @@ int32_t TQkURLInfo::CopyFileTo(const TString& to, bool clone, uint32_t options) 
     ownership = Files::Ownership::KeepOwner;
   }
   const auto copy = clone ? Files::CloneFile : Files::CopyFile;
-  return TranslatePOSIXError(copy(PathAsCStr(), *to.Held(), ownership), PathAsCStr());
+  return TranslatePOSIXError(copy(source.place(), to, ownership), PathAsCStr());
 }
 
 // -- Symbolic links
 
 int32_t TQkURLInfo::CopySymlinkFile(const Ptr& folder, const TString& name, uint32_t options,
                                     Ptr& out) {
-  TString to;
+  const auto copy = [&](const Files::Place& to) { return CopyLinkTo(to, options); };
   int32_t status = fURL && (!IsSymbolicLink() || !out) ? kStatusNoValue : CheckPath();
-  if (status == 0) status = DestinationPath(folder, name, to);
-  if (status == 0) status = CopyLinkTo(to, options);
-  return Finish(status, to, out);
+  if (status == 0) status = CheckDestination(folder, name);
+  if (status == 0) status = folder->MakeChild(name, copy, *out);
+  if (status != 0) out.reset();
+  return status;
 }
 
-int32_t TQkURLInfo::CopyLinkTo(const TString& to, uint32_t options) const {
+int32_t TQkURLInfo::CopyLinkTo(const Files::Place& to, uint32_t options) const {
+  ReachedItem source;
+  if (const int32_t status = Reach(source)) return status;
   std::string target;
-  ErrorNumber error = Files::ReadLink(PathAsCStr(), target);
-  if (error == kNoError) error = Files::MakeLink(*to.Held(), target);
+  ErrorNumber error = Files::ReadLink(source.place(), target);
+  if (error == kNoError) error = Files::MakeLink(to, target);
   if (error != kNoError) return TranslatePOSIXError(error, PathAsCStr());
   if (options & (kCopyKeepsExactPermissions | kCopyIsRestore | kCopyIsOfBackupSet))
-    Files::SetOwner(*to.Held(), GetOwner(), GetUserGroups());
+    Files::SetOwner(to, source.status.owner, source.status.group);
   return 0;
 }
 
@@ -83,9 +82,28 @@ int32_t TQkURLInfo::CopyLinkTo(const TString& to, uint32_t options) const {
 int32_t TQkURLInfo::Open(OpenFlags flags, Symlinks symlinks, QkFileSecurityRef security,
                          bool noCache, bool withSecurity, bool refetch) {
   if (!PathAsCStr()) return kStatusNoPath;
-  if (const int32_t status =
-          fFile.Open(PathAsCStr(), flags, symlinks, security, noCache, false, withSecurity))
+  // An existing item is looked at first, so that no pipe or device in its place is opened.
+  const bool isNew = flags == OpenFlags::Create;
+  ReachedItem reached;
+  ErrorNumber error =
+      isNew ? fRoute.reachPlace(PathAsCStr(), reached) : fRoute.reach(PathAsCStr(), reached);
+  if (error) return TranslatePOSIXError(error, PathAsCStr());
+  // A path without any symlink, also above the anchor, leads nobody astray.
+  const Files::Place place = symlinks == Symlinks::RefuseAny ? PathAsCStr() : reached.place();
+  if (const int32_t status = fFile.Open(place, flags, symlinks, security, noCache,
+                                        /*exclusiveLock=*/false, withSecurity))
     return status;
+
+  if (isNew) {
+    if (FileStatus made; Files::Status(fFile.fDescriptor, made) == kNoError)
+      fRoute.noteNewItem(made);
+  } else if (reached.status.kind != ItemKind::Link) {
+    error = fRoute.checkOpened(PathAsCStr(), fFile.fDescriptor);
+    if (error) {
+      fFile.Close();
+      return TranslatePOSIXError(error, PathAsCStr());
+    }
+  }
   if (refetch) {
     FetchProperties(true);
   } else {

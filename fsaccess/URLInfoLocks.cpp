@@ -4,12 +4,14 @@
 #include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/URLInfo.h"
+#include "platform/ItemChanges.h"
+#include "platform/URLFacts.h"
 
 namespace {
 
-int32_t SetLock(QkURLRef url, QkStringRef key, bool locked, const char* failure) {
+int32_t StatusOfLocking(QkURLRef url, int32_t status, const char* failure) {
   if (!url) return kStatusNoItem;
-  if (TQkURLInfo::SetResourcePropertyForKey(url, key, QkBooleanWith(locked)) == 0) return 0;
+  if (status == 0) return 0;
   if (LogWithVantlogEnabled())
     LogMessage(TLogCategory::CopyEngine, QkLogLevel::Debug, failure, SanitizedURL(url));
   return kStatusIOError;
@@ -33,25 +35,40 @@ wstd::optional_err<ImmutableAndAppendFlags, int> TQkURLInfo::GetImmutableAndAppe
 
 int32_t TQkURLInfo::SetImmutableAndAppendFlags(const ImmutableAndAppendFlags& flags) {
   if (!fURL) return kStatusNoItem;
-  const int32_t status = WriteLocks(PathAsCStr(), flags);
+  ReachedItem item;
+  const int32_t status = Reach(item) == 0 ? WriteLocks(item.place(), flags) : kStatusIOError;
   QkURLClearResourcePropertyCacheForKey(URL(), kQkURLIsUserImmutableKey);
   return status;
 }
 
 int32_t TQkURLInfo::SetIsUserLocked(bool locked) {
-  return SetLock(URL(), kQkURLIsUserImmutableKey, locked,
-                 "TQkURLInfo::SetIsUserLocked failed %{public}@");
+  return StatusOfLocking(URL(), WriteValue(kQkURLIsUserImmutableKey, QkBooleanWith(locked)),
+                         "TQkURLInfo::SetIsUserLocked failed %{public}@");
 }
 
 int32_t TQkURLInfo::SetIsSystemLocked(bool locked) {
-  return SetLock(URL(), kQkURLIsSystemImmutableKey, locked,
-                 "TQkURLInfo::SetIsSystemLocked failed %{public}@");
+  return StatusOfLocking(URL(), WriteValue(kQkURLIsSystemImmutableKey, QkBooleanWith(locked)),
+                         "TQkURLInfo::SetIsSystemLocked failed %{public}@");
+}
+
+int32_t TQkURLInfo::WriteValue(QkStringRef key, QkTypeRef value) const {
+  ReachedItem item;
+  if (const int32_t status = Reach(item)) return status;
+  ItemChanges changes;
+  const ErrorNumber error = changes.add(ResourceKeyNamed(key), value);
+  return TranslatePOSIXError(error ? error : changes.apply(item), PathAsCStr());
 }
 
 int32_t TQkURLInfo::SetResourceProperties(QkDictionaryRef values) {
   if (!fURL) return kStatusNoItem;
   if (!values) return kStatusNoValue;
-  const TRef<QkErrorRef> error = QkURLSetResourcePropertiesForKeys(URL(), values);
+  ItemChanges changes;
+  ReachedItem item;
+  ErrorNumber failure = changes.add(values);
+  if (!failure) failure = fRoute.reach(fURL->path()->utf8(), item);
+  if (!failure) failure = changes.apply(item);
+  fURL->knownValues().forgetFacts();
+  const TRef<QkErrorRef> error = ErrorAbout(URL(), failure);
   if (error && LogWithVantlogEnabled()) {
     LogMessage(TLogCategory::CopyEngine, QkLogLevel::Error,
                "QkURLSetResourcePropertiesForKeys failed %{public}@, %{public}@, error: %{public}@",

@@ -1,4 +1,5 @@
 // Whether a destination matches its source already, and which destination a source has.
+#include <algorithm>
 #include <cmath>
 
 #include "foundation/PathName.h"
@@ -68,7 +69,11 @@ int32_t TQkURLInfo::CreateQkURLInfoWithFileSystemRepresentationRelativeToBase(
   const TRef<ZvURL*> url =
       PathAsCStr() ? ZvURL::fileURL(AppendPath(Path(), base + relative).Held(), true) : nullptr;
   auto item = std::make_shared<TQkURLInfo>();
-  const bool isThere = url && item->Initialize(url.get(), true, true) == 0;
+  const auto depthOf = [](const TString& path) {
+    return path == "/"_qk ? 0 : std::ranges::count(path.Utf8(), '/');
+  };
+  const auto names = static_cast<size_t>(url ? depthOf(url->path()) - depthOf(Path()) : 0);
+  const bool isThere = url && item->Initialize(Route().below(names), url.get(), true, true) == 0;
   out = isThere ? std::move(item) : nullptr;
   return isThere ? 0 : kStatusNoPath;
 }

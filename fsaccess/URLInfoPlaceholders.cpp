@@ -50,10 +50,12 @@ int32_t TQkURLInfo::CreateLockDirectory(const Ptr& source, const TString* name,
     status = MarkAsPlaceholder(*folder, *source, GetMagicBusyCreationDate(), nullptr);
   if (status != 0) return status;
 
-  if (markResumable && AreResumableCopiesActive() && !HardwareID().IsEmpty()) {
+  ReachedItem reached;
+  if (markResumable && AreResumableCopiesActive() && !HardwareID().IsEmpty() &&
+      folder->Reach(reached) == 0) {
     const TString marker = HardwareID() + source->Path();
-    _PwItemSetAttributesWithURL(folder->URL(),
-                                ZvDictionary::with({{kPwItemResumableCopy, marker.Held()}}).get());
+    SetMetadataAttributes(reached.place(),
+                          ZvDictionary::with({{kPwItemResumableCopy, marker.Held()}}).get());
   }
   out = std::move(folder);
   return 0;
@@ -70,8 +72,8 @@ bool TQkURLInfo::IsLockFile() {
 }
 
 bool TQkURLInfo::LockItemExists(const TString& name, Ptr& out) {
-  auto item = std::make_shared<TQkURLInfo>();
-  if (item->Initialize(this, name, true) != 0) return false;
+  Ptr item;
+  if (!ItemExists(name, item) || item->FetchProperties(true) != 0) return false;
   if (!item->IsDirectory()) {
     // Any other file is somebody's own, and has just appeared.
     if (!item->IsRegularFile() || item->GetType() != kLockFileType) return false;

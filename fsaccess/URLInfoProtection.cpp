@@ -25,8 +25,9 @@ EProtectionClass TQkURLInfo::GetPreservedProtectionClass() const {
 }
 
 void TQkURLInfo::SetPreservedProtectionClass(EProtectionClass protection) const {
-  if (protection == EProtectionClass::Unknown) return;
-  WriteXattrNumber(PathAsCStr(), ProtectionClassXattrName(), static_cast<uint32_t>(protection));
+  ReachedItem item;
+  if (protection == EProtectionClass::Unknown || Reach(item) != 0) return;
+  WriteXattrNumber(item.place(), ProtectionClassXattrName(), static_cast<uint32_t>(protection));
 }
 
 // -- Quarantine
@@ -55,5 +56,8 @@ void TQkURLInfo::CopyQuarantineData(TRef<QkQuarantineRef>& out, bool setFlag,
 int32_t TQkURLInfo::SetQuarantineData(QkQuarantineRef quarantine) {
   const char* const path = PathAsCStr();
   if (!path) return kStatusNoPath;
-  return quarantine ? TranslatePOSIXError(Files::WriteQuarantine(path, *quarantine), path) : 0;
+  if (!quarantine) return 0;
+  ReachedItem item;
+  if (const int32_t status = Reach(item)) return status;
+  return TranslatePOSIXError(Files::WriteQuarantine(item.place(), *quarantine), path);
 }

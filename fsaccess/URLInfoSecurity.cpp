@@ -13,28 +13,41 @@ namespace {
 constexpr mode_t kExecuteBits = S_IXUSR | S_IXGRP | S_IXOTH;
 
 // From the disk: what a URL knows may be older than the last write.
-TRef<QkFileSecurityRef> CurrentSecurity(const TQkURLInfo& item) {
+TRef<QkFileSecurityRef> CurrentSecurity(const ReachedItem& item) {
   const TRef<QkFileSecurityRef> security = QkFileSecurity::make();
-  return Files::ReadSecurity(item.PathAsCStr(), *security) == kNoError ? security : nullptr;
+  return Files::ReadSecurity(item.place(), *security) == kNoError ? security : nullptr;
 }
 
 // The source's mode means what it says only beside the source's list.
-void GiveAccessList(const QkFileSecurity& source, const TQkURLInfo& copy) {
+void GiveAccessList(const QkFileSecurity& source, const ReachedItem& copy) {
   if (!source.accessList) return;
   const TRef<QkFileSecurityRef> onlyList = QkFileSecurity::make();
   onlyList->accessList = source.accessList;
-  Files::ApplySecurity(copy.PathAsCStr(), *onlyList);
+  Files::ApplySecurity(copy.item.descriptor(), copy.status, *onlyList);
 }
 
-int32_t WriteThroughLocks(const Files::Place& place, const QkFileSecurity& security) {
-  // The root of what is mounted inside a tree is no part of that tree.
+// The form is chosen by the item that is opened here. The listing may have seen a folder where a
+// program stands now, and a folder's mode could make that set-group-ID.
+int32_t GiveSecurityOfFolder(const Files::Place& place, const QkFileSecurity& ofFolder) {
+  OpenFile item;
   FileStatus status;
-  if (Files::Status(place, status) == kNoError && status.isMountPoint) return 0;
+  ErrorNumber error = Files::Open(place, {.access = Files::Access::Watch}, item);
+  if (!error) error = Files::Status(item.descriptor(), status);
+  if (error) return TranslatePOSIXError(error, nullptr);
+  // The root of what is mounted inside a tree is no part of that tree.
+  if (status.isMountPoint) return 0;
+  TRef<QkFileSecurityRef> ofFile;
+  if (status.kind != ItemKind::Folder) {
+    ofFile = _FSFileSecurityCreateForFileFromDirectory(ofFolder);
+    ofFile->mode = (*ofFile->mode & ~kExecuteBits) | (status.permissions & kExecuteBits);
+  }
+
   ImmutableAndAppendFlags locks;
   ReadLocks(place, locks);
   const StLocksLifted lifted(place, locks);
   if (lifted.Status() != 0) return lifted.Status();
-  return TranslatePOSIXError(Files::ApplySecurity(place, security), nullptr);
+  error = Files::ApplySecurity(item.descriptor(), status, ofFile ? *ofFile : ofFolder);
+  return TranslatePOSIXError(error, nullptr);
 }
 
 }  // namespace
@@ -68,15 +81,16 @@ int32_t TQkURLInfo::SetFileSecurityRef(QkFileSecurityRef security, bool preserve
     pending->setObject(security, kQkURLFileSecurityKey);
     return 0;
   }
-  const int32_t status = SetResourcePropertyForKey(URL(), kQkURLFileSecurityKey, security);
+  const int32_t status = WriteValue(kQkURLFileSecurityKey, security);
   return status == kStatusAccessDenied ? 0 : status;
 }
 
 int32_t TQkURLInfo::SetPermissions(QkFileSecurityRef security) {
-  if (!fURL) return kStatusNoValue;
-  if (QkEqual(CurrentSecurity(*this).get(), security)) return security ? 0 : kStatusNoValue;
-  return security ? SetResourcePropertyForKey(URL(), kQkURLFileSecurityKey, security)
-                  : kStatusNoValue;
+  if (!fURL || !security) return kStatusNoValue;
+  ReachedItem item;
+  if (const int32_t status = Reach(item)) return status;
+  if (QkEqual(CurrentSecurity(item).get(), security)) return 0;
+  return WriteValue(kQkURLFileSecurityKey, security);
 }
 
 // The disk never holds the copy entry: what let the copy be filled was its mode.
@@ -84,15 +98,17 @@ int32_t TQkURLInfo::StripCopyACE(const Ptr& source, bool preserveOwnership,
                                  QkMutableDictionaryRef pending) {
   const TRef<QkFileSecurityRef> original = source ? source->CopySecurity() : nullptr;
   if (!original) return 0;
-  GiveAccessList(*original, *this);
-  const TRef<QkFileSecurityRef> wanted = CurrentSecurity(*this);
+  ReachedItem copy;
+  if (const int32_t status = Reach(copy)) return status;
+  GiveAccessList(*original, copy);
+  const TRef<QkFileSecurityRef> wanted = CurrentSecurity(copy);
   if (!wanted) return 0;
   if (wanted->accessList != original->accessList) original->dropAccessList();
 
   wanted->mode = original->mode;
   wanted->owner = preserveOwnership ? original->owner : std::nullopt;
   wanted->group = preserveOwnership ? original->group : std::nullopt;
-  RestoreSetIDBits(*original, PathAsCStr(), *wanted);
+  RestoreSetIDBits(*original, copy.place(), *wanted);
   return SetFileSecurityRef(wanted.get(), preserveOwnership, pending);
 }
 
@@ -116,14 +132,14 @@ TRef<QkFileSecurityRef> TQkURLInfo::CreateStrippedFileSecurityRef(const QkFileSe
 int32_t TQkURLInfo::CopyPermissionsDeep() {
   if (const int32_t status = CheckPath()) return status;
   if (!IsDirectory()) return fPrefetchState == kNothing ? kStatusNoItem : 0;
-  const TRef<QkFileSecurityRef> forFolders =
-      CreateStrippedFileSecurityRef(CurrentSecurity(*this).get());
-  if (!forFolders) return kStatusNoItem;
-  if (!forFolders->accessList) forFolders->dropAccessList();
-  const auto forFiles = _FSFileSecurityCreateForFileFromDirectory(*forFolders);
-  const mode_t modeOfFiles = *forFiles->mode & ~kExecuteBits;
+  ReachedItem root;
+  if (Reach(root) != 0) return kStatusNoItem;
+  const TRef<QkFileSecurityRef> security =
+      CreateStrippedFileSecurityRef(CurrentSecurity(root).get());
+  if (!security) return kStatusNoItem;
+  if (!security->accessList) security->dropAccessList();
 
-  TFSRecursiveIterator walk(URL(), GetCopyItemRequestedPropertyKeys(), false);
+  TFSRecursiveIterator walk(*this, GetCopyItemRequestedPropertyKeys(), false);
   const Ptr item = std::make_shared<TQkURLInfo>();
   while (true) {
     int32_t status = walk.Next(item);
@@ -133,8 +149,7 @@ int32_t TQkURLInfo::CopyPermissionsDeep() {
     if (walk.IsInsidePackage() && item->IsApplication()) continue;
 
     // Special folders get what the others get: their guard would not reach the disk.
-    if (!item->IsDirectory()) forFiles->mode = modeOfFiles | (item->GetMode() & kExecuteBits);
-    status = WriteThroughLocks(walk.PlaceOfItem(), item->IsDirectory() ? *forFolders : *forFiles);
+    status = GiveSecurityOfFolder(walk.PlaceOfItem(), *security);
     if (status != 0) return status;
   }
 }

@@ -1,4 +1,7 @@
+#include <fcntl.h>
 #include <unistd.h>
+
+#include <thread>
 
 #include "fsaccess/CopySecurity.h"
 #include "fsaccess/ItemTest.h"
@@ -116,6 +119,27 @@ TEST_F(URLInfoSecurityTest, ATreeGetsThePermissionsOfItsRootAndNothingOutsideDoe
   EXPECT_EQ(ModeOf("tree/program"), 0760u);
   EXPECT_EQ(ModeOf("tree/a.app/inner.app"), 0700u);
   EXPECT_EQ(ModeOf("outside"), 0600u);
+}
+
+// Both folders are listed at the start. While the first is worked on, the other becomes a program.
+TEST_F(URLInfoSecurityTest, AProgramThatTakesAFoldersPlaceDoesNotBecomeSetGroupID) {
+  for (const std::string folder : {"tree/a/", "tree/b/"}) {
+    SetMode(MakeFolder(folder), 0700);
+    for (int i = 0; i < 2000; ++i) Write(folder + std::to_string(i));
+  }
+  SetMode(Write("program"), 0755);
+  SetMode("tree", 02777);
+  std::string swapped;
+  std::jthread intruder([&](std::stop_token stop) {
+    while (ModeOf("tree/a") == 0700 && ModeOf("tree/b") == 0700 && !stop.stop_requested()) {
+    }
+    swapped = ModeOf("tree/a") == 0700 ? "tree/a" : "tree/b";
+    renameat2(AT_FDCWD, Path("program").c_str(), AT_FDCWD, Path(swapped).c_str(), RENAME_EXCHANGE);
+  });
+  EXPECT_EQ(Item("tree")->CopyPermissionsDeep(), 0);
+  intruder.request_stop();
+  intruder.join();
+  EXPECT_EQ(ModeOf(swapped) & S_ISGID, 0u);
 }
 
 using URLInfoSecurityAsRoot = URLInfoSecurityTest;

@@ -50,24 +50,23 @@ int32_t TQkURLInfo::CopyExtendedAttribute(const char* path, QkStringRef name, in
 
 bool TQkURLInfo::CopyExtendedAttributes(std::vector<std::string>& names,
                                         std::vector<TRef<QkDataRef>>& values,
-                                        CopyOperationKind kind, bool showCompression,
+                                        CopyOperationKind kind, bool /*showCompression*/,
                                         bool separateQuarantine, bool intoBackup) const {
   names.clear();
   values.clear();
-  const int options = kXattrNoFollow | (showCompression ? kXattrShowCompression : 0);
-  const std::vector<std::string> all = ListXattrs(PathAsCStr(), options);
+  ReachedItem item;
+  if (Reach(item) != 0) return false;
+  const std::vector<std::string> all = ListXattrs(item.place());
   for (const std::string& name : all) {
     if (!IsXattrCopied(name, kind, intoBackup)) continue;
     if (separateQuarantine && name == Files::kQuarantineName) continue;
     if (IsResumableCopyMarker(name) && !Contains(names, SourceVolumeUUIDXattrName(false)) &&
         !IsSuspendedCopyAndHasRequiredAttributes())
       continue;
-    TRef<QkDataRef> value;
-    if (CopyExtendedAttribute(PathAsCStr(), ZvString::withFileName(name).get(), options, value) !=
-        0)
-      continue;
+    std::vector<uint8_t> value;
+    if (Files::ReadAttribute(item.place(), name, value) != kNoError) continue;
     names.push_back(name);
-    values.push_back(std::move(value));
+    values.push_back(ZvData::with(std::move(value)));
   }
   return !all.empty();
 }
@@ -89,7 +88,7 @@ bool TQkURLInfo::XattrValuesEqual(const char* a, const char* b, QkStringRef name
 
 std::optional<std::set<TString>> TQkURLInfo::CopyXattrNamesForCompare(const char* path) {
   std::set<TString> names;
-  for (const std::string& name : ListXattrs(path, kXattrNoFollow)) {
+  for (const std::string& name : ListXattrs(path)) {
     if (IsXattrCompared(name)) names.insert(ZvString::withFileName(name));
   }
   return names.empty() ? std::nullopt : std::optional(std::move(names));
@@ -108,10 +107,11 @@ bool TQkURLInfo::XattrsEqual(const TQkURLInfo& other, bool) const {
 int32_t TQkURLInfo::SetExtendedAttributes(const std::vector<std::string>& names,
                                           const std::vector<TRef<QkDataRef>>& values,
                                           bool removeWayfenInfo) {
-  const char* const path = PathAsCStr();
-  if (!path) return kStatusNoPath;
-  const int32_t ofRemoval = removeWayfenInfo ? RemoveWayfenInfo(path) : 0;
-  if (const int32_t status = WriteAll(path, names, values)) return status;
+  if (!PathAsCStr()) return kStatusNoPath;
+  ReachedItem item;
+  if (const int32_t status = Reach(item)) return status;
+  const int32_t ofRemoval = removeWayfenInfo ? ::RemoveWayfenInfo(item.place()) : 0;
+  if (const int32_t status = WriteAll(item.place(), names, values)) return status;
   return ofRemoval == kStatusAccessDenied ? 0 : ofRemoval;
 }
 
@@ -127,7 +127,9 @@ int32_t TQkURLInfo::SetExtendedAttributes(const TFileDescriptor& file,
 }
 
 void TQkURLInfo::StripXAttrsNotInSet(const std::vector<std::string>& names) {
-  for (const std::string& name : ListXattrs(PathAsCStr(), kXattrNoFollow)) {
-    if (!Contains(names, name)) Files::RemoveAttribute(PathAsCStr(), name);
+  ReachedItem item;
+  if (Reach(item) != 0) return;
+  for (const std::string& name : ListXattrs(item.place())) {
+    if (!Contains(names, name)) Files::RemoveAttribute(item.place(), name);
   }
 }

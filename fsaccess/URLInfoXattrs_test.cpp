@@ -30,7 +30,7 @@ TEST_F(URLInfoXattrsTest, CollectsWhatACopyTakesAlong) {
   EXPECT_THAT(fNames, UnorderedElementsAre("plain \xFF", PreservedPerfectCloneXattrName()));
   Collect("a");
   ASSERT_EQ(File("b")->SetExtendedAttributes(fNames, fValues, true), 0);
-  EXPECT_THAT(ListXattrs(Path("b").c_str(), kXattrNoFollow), UnorderedElementsAre("plain \xFF"));
+  EXPECT_THAT(ListXattrs(Path("b")), UnorderedElementsAre("plain \xFF"));
   EXPECT_EQ(Attribute("b", "plain \xFF"), "1");
 }
 

@@ -1,7 +1,8 @@
 // TQkURLIterator walks the items of one folder.
 //
 // Like all iterators it answers 0 for an item, -1417 at the end, or an error; it belongs to one
-// thread at a time. An item that vanishes meanwhile is passed over.
+// thread at a time. An item that vanishes meanwhile is passed over. A folder that is no longer the
+// record's own (platform/ItemRoute.h) is an error.
 #pragma once
 
 #include "fsaccess/URLInfo.h"
@@ -25,7 +26,12 @@ class TQkURLIterator {
   const TRef<QkArrayRef> fKeys;
   const bool fFullPrefetch;
   TRef<QkURLEnumeratorRef> fEnumerator;  // made by the first step
+  ItemRoute fRouteOfItems;
 };
+
+// Begins a walk in the folder that the record's route leads to.
+int32_t OpenEnumerator(const TQkURLInfo& folder, uint32_t options, const ResourceKeySet& keys,
+                       TRef<QkURLEnumeratorRef>& enumerator);
 
 // Not a socket, a pipe or a device, which no walk hands out unless it is asked to.
 inline bool IsOrdinaryItem(TQkURLInfo& item) {

@@ -19,9 +19,9 @@ inline Files::AttributeItem XattrItem(const char* path, int options) {
 }
 
 // In the order of the disk; none on any failure.
-inline std::vector<std::string> ListXattrs(const char* path, int options) {
+inline std::vector<std::string> ListXattrs(const Files::AttributeItem& item) {
   std::vector<std::string> names;
-  Files::ListAttributes(XattrItem(path, options), names);
+  Files::ListAttributes(item, names);
   return names;
 }
 

@@ -185,11 +185,15 @@ ErrorNumber ApplySecurity(const Place& place, const QkFileSecurity& security) {
   if (const ErrorNumber error = Open(place, {.access = Access::Watch}, item)) return error;
   FileStatus status;
   if (const ErrorNumber error = Status(item.descriptor(), status)) return error;
-  if (status.kind != ItemKind::Link) return ApplySecurity(item.descriptor(), security);
+  return ApplySecurity(item.descriptor(), status, security);
+}
+
+ErrorNumber ApplySecurity(int item, const FileStatus& status, const QkFileSecurity& security) {
+  if (status.kind != ItemKind::Link) return ApplySecurity(item, security);
   const uid_t owner = security.owner.value_or(status.owner);
   const gid_t group = security.group.value_or(status.group);
   if (owner == status.owner && group == status.group) return kNoError;
-  return SetOwner(item.descriptor(), owner, group);
+  return SetOwner(item, owner, group);
 }
 
 }  // namespace Files

@@ -15,6 +15,8 @@
 #include "platform/ErrorNumbers.h"
 #include "platform/Object.h"
 
+struct FileStatus;
+
 // The list as the disk holds it; nothing but the disk reads its entries.
 using PosixAccessList = std::vector<uint8_t>;
 
@@ -69,5 +71,7 @@ ErrorNumber ApplySecurity(int descriptor, const QkFileSecurity& security);
 // The same for an item that may be closed even to its owner. A symbolic link has an owner and a
 // group, and takes nothing else.
 ErrorNumber ApplySecurity(const Place& place, const QkFileSecurity& security);
+// For such an item that the caller has opened with Access::Watch, and whose status it has read.
+ErrorNumber ApplySecurity(int item, const FileStatus& status, const QkFileSecurity& security);
 
 }  // namespace Files

@@ -154,6 +154,28 @@ ErrorNumber OpenFolder(const Place& place, Links links, OpenFile& folder) {
   return OpenWith(place, O_RDONLY | O_DIRECTORY | O_CLOEXEC | noFollow, 0, links, folder);
 }
 
+ErrorNumber HoldFolder(const Place& place, Links links, OpenFile& folder) {
+  const int noFollow = links == Links::Follow ? 0 : O_NOFOLLOW;
+  return OpenWith(place, O_PATH | O_DIRECTORY | O_CLOEXEC | noFollow, 0, links, folder);
+}
+
+ErrorNumber HoldFolderBelow(int start, const std::string& path, OpenFile& folder) {
+  Place below(path);
+  below.fFolder = start;
+  ErrorNumber error = HoldFolder(below, Links::RefuseAny, folder);
+  if (error != ErrorNumberFromMachine(ENOSYS) && error != kEPERM) return error;
+
+  // Some sandboxes forbid openat2. Name by name is the same, only slower.
+  const size_t slash = path.find('/');
+  OpenFile next;
+  error = HoldFolder({start, path.substr(0, slash)}, Links::RefuseLast, next);
+  if (error) return error;
+  if (slash != std::string::npos)
+    return HoldFolderBelow(next.descriptor(), path.substr(slash + 1), folder);
+  folder = std::move(next);
+  return kNoError;
+}
+
 ErrorNumber Reopen(int folder, OpenFile& again) {
   const int descriptor = Repeated([&] { return openat(folder, ".", O_PATH | O_CLOEXEC); });
   if (descriptor < 0) return LastErrorNumber();

@@ -42,6 +42,8 @@ class Place {
   const char* path() const { return fPath; }
 
  private:
+  friend ErrorNumber HoldFolderBelow(int start, const std::string& path, OpenFile& folder);
+
   static constexpr int kWorkingFolder = -100;
 
   int fFolder = kWorkingFolder;
@@ -94,6 +96,10 @@ ErrorNumber Open(const Place& place, const OpenHow& how, OpenFile& file);
 // for a folder, EINVAL for whatever else is no regular file, a symlink that is not followed too.
 ErrorNumber OpenRegularFile(const Place& place, Access access, Links links, OpenFile& file);
 ErrorNumber OpenFolder(const Place& place, Links links, OpenFile& folder);
+// A folder only to reach what is in it, which takes no right to read it.
+ErrorNumber HoldFolder(const Place& place, Links links, OpenFile& folder);
+// The same at a relative path without any symlink in it (ELOOP or ENOTDIR).
+ErrorNumber HoldFolderBelow(int start, const std::string& path, OpenFile& folder);
 // Another descriptor of an open folder, which shares nothing with the first.
 ErrorNumber Reopen(int folder, OpenFile& again);
 

@@ -6,6 +6,7 @@
 #include "platform/FileDates.h"
 #include "platform/FileSecurity.h"
 #include "platform/ItemAttributes.h"
+#include "platform/ItemRoute.h"
 #include "platform/MachineLocks.h"
 #include "platform/ResourceKeys.h"
 
@@ -82,9 +83,29 @@ ErrorNumber ItemChanges::add(ResourceKey key, QkTypeRef value) {
   }
 }
 
+ErrorNumber ItemChanges::add(QkDictionaryRef values) {
+  for (const auto& [key, value] : *values) {
+    if (key->typeID() != QkTypeID::String) return kEINVAL;
+    const ResourceKey name = ResourceKeyNamed(static_cast<QkStringRef>(key.get()));
+    if (const ErrorNumber error = add(name, value.get())) return error;
+  }
+  return kNoError;
+}
+
 ErrorNumber ItemChanges::apply(const Files::Place& place) const {
+  OpenFile item;
   FileStatus status;
-  if (const ErrorNumber error = Files::Status(place, status)) return error;
+  ErrorNumber error = Files::Open(place, {.access = Files::Access::Watch}, item);
+  if (!error) error = Files::Status(item.descriptor(), status);
+  return error ? error : apply(place, item.descriptor(), status);
+}
+
+ErrorNumber ItemChanges::apply(const ReachedItem& item) const {
+  return apply(item.place(), item.item.descriptor(), item.status);
+}
+
+ErrorNumber ItemChanges::apply(const Files::Place& place, int item,
+                               const FileStatus& status) const {
   // A locked item takes nothing else. What is to be locked is locked last.
   const MachineLocks locks = {fIsImmutable.value_or(status.isImmutable),
                               fIsAppendOnly.value_or(status.isAppendOnly)};
@@ -96,7 +117,7 @@ ErrorNumber ItemChanges::apply(const Files::Place& place) const {
   const auto note = [&](ErrorNumber error) {
     if (first == kNoError) first = error;
   };
-  if (fSecurity) note(Files::ApplySecurity(place, *fSecurity));
+  if (fSecurity) note(Files::ApplySecurity(item, status, *fSecurity));
   note(applyAttributes(place));
   // Unless it is the date that the item has: a date object tells less than the disk.
   if (fModified && *fModified != AbsoluteTimeOf(status.modified))

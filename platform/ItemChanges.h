@@ -3,22 +3,27 @@
 
 #include <optional>
 
+#include "platform/Collections.h"
 #include "platform/Files.h"
 #include "platform/ItemMarks.h"
 #include "platform/WayfenInfo.h"
 
 enum class ResourceKey : uint8_t;
+struct ReachedItem;
 
 class ItemChanges {
  public:
   // EINVAL when the value has the wrong type, ENOTSUP when nobody can set it. Null gives the item
   // the value that it has without anybody's doing.
   ErrorNumber add(ResourceKey key, QkTypeRef value);
+  ErrorNumber add(QkDictionaryRef values);
 
   // Writes what it can and returns the first error.
   ErrorNumber apply(const Files::Place& place) const;
+  ErrorNumber apply(const ReachedItem& item) const;
 
  private:
+  ErrorNumber apply(const Files::Place& place, int item, const FileStatus& status) const;
   ErrorNumber applyAttributes(const Files::Place& place) const;
 
   struct CreationDate {

@@ -24,13 +24,6 @@ struct ItemReference::Table {
 
 namespace {
 
-// FAT numbers an item anew whenever the machine had forgotten it, programs that serve a volume may
-// do so too, and an overlay gives an item another birth time when it is first changed.
-bool KeepsIdentities(const Mount& mount) {
-  constexpr std::string_view kTypes[] = {"vfat", "msdos", "exfat", "fuse", "overlay"};
-  return std::ranges::none_of(kTypes, [&](auto type) { return mount.type.starts_with(type); });
-}
-
 std::string Joined(const std::string& folder, const std::string& name) {
   return folder == "/" ? folder + name : folder + "/" + name;
 }
@@ -60,7 +53,7 @@ ErrorNumber ItemReference::to(const std::string& path, Ptr& reference) {
     reference = findOrAdd(identity, nullptr, "");
     return kNoError;
   }
-  if (!KeepsIdentities(*mount)) return kENOTSUP;
+  if (!mount->keepsIdentities()) return kENOTSUP;
 
   const size_t slash = path.rfind('/');
   const std::string name = path.substr(slash + 1);
@@ -105,7 +98,7 @@ ErrorNumber ItemReference::to(const Ptr& folder, const FolderEntry& entry, Ptr& 
   const Mount* volume = nullptr;
   const std::shared_ptr<const MountTable> mounts = MountTable::current();
   if (isNew && entry.kind == ItemKind::File) volume = mounts->volume(identity.volume);
-  if (volume && KeepsIdentities(*volume)) {
+  if (volume && volume->keepsIdentities()) {
     reference = findOrAdd(identity, folder, entry.name);
     return kNoError;
   }

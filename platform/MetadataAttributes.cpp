@@ -24,19 +24,26 @@ TRef<ZvObject*> _PwItemCopyExAttrWithURL(QkURLRef url, QkStringRef name) {
 }
 
 ErrorNumber _PwItemSetAttributesWithURL(QkURLRef url, QkDictionaryRef values) {
+  return SetMetadataAttributes(ItemAt(url), values);
+}
+
+ErrorNumber SetMetadataAttributes(const Files::AttributeItem& item, QkDictionaryRef values) {
   for (const auto& [name, value] : *values) {
     const TRef<ZvData*> data = QkPropertyListWrite(value.get(), QkPropertyListFormat::Binary);
     if (!data) return kEINVAL;
-    if (const ErrorNumber error =
-            Files::WriteAttribute(ItemAt(url), AttributeName(*name), data->bytes()))
+    if (const ErrorNumber error = Files::WriteAttribute(item, AttributeName(*name), data->bytes()))
       return error;
   }
   return kNoError;
 }
 
 ErrorNumber _PwItemRemoveAttributesWithURL(QkURLRef url, QkArrayRef names) {
+  return RemoveMetadataAttributes(ItemAt(url), names);
+}
+
+ErrorNumber RemoveMetadataAttributes(const Files::AttributeItem& item, QkArrayRef names) {
   for (const TRef<ZvObject*>& name : *names) {
-    const ErrorNumber error = Files::RemoveAttribute(ItemAt(url), AttributeName(*name));
+    const ErrorNumber error = Files::RemoveAttribute(item, AttributeName(*name));
     if (error != kNoError && error != kENOATTR) return error;
   }
   return kNoError;

@@ -6,6 +6,7 @@
 
 #include "platform/Collections.h"
 #include "platform/ErrorNumbers.h"
+#include "platform/FileAttributes.h"
 #include "platform/URL.h"
 
 // Null when the item has no such value, or one that is damaged.
@@ -15,3 +16,7 @@ TRef<ZvObject*> _PwItemCopyExAttrWithURL(QkURLRef url, QkStringRef name);
 // missing counts as removed.
 ErrorNumber _PwItemSetAttributesWithURL(QkURLRef url, QkDictionaryRef values);
 ErrorNumber _PwItemRemoveAttributesWithURL(QkURLRef url, QkArrayRef names);
+
+// The same two for an item that is not named by its URL.
+ErrorNumber SetMetadataAttributes(const Files::AttributeItem& item, QkDictionaryRef values);
+ErrorNumber RemoveMetadataAttributes(const Files::AttributeItem& item, QkArrayRef names);

@@ -141,6 +141,13 @@ bool Mount::isLocal() const {
   return std::ranges::find(kServers, type) == std::end(kServers);
 }
 
+// FAT numbers an item anew whenever the machine had forgotten it, programs that serve a volume may
+// do so too, and an overlay gives an item another birth time when it is first changed.
+bool Mount::keepsIdentities() const {
+  constexpr std::string_view kTypes[] = {"vfat", "msdos", "exfat", "fuse", "overlay"};
+  return std::ranges::none_of(kTypes, [&](auto start) { return type.starts_with(start); });
+}
+
 bool Mount::isInUserSpace() const {
   return type == "fuse" || type.starts_with("fuse.") || type.starts_with("fuseblk");
 }

@@ -30,6 +30,7 @@ struct Mount {
   bool hasOption(std::string_view option) const;  // "ro"
   bool isLocal() const;                           // not on a server
   bool isInUserSpace() const;                     // a program answers for it, or fails to
+  bool keepsIdentities() const;                   // an item keeps its inode number and birth time
 };
 
 // The mounts of a text in the form of /proc/self/mountinfo, by identifier and without numbers.

@@ -143,12 +143,8 @@ TRef<QkErrorRef> QkURLSetResourcePropertyForKey(QkURLRef url, QkStringRef key, Q
 
 TRef<QkErrorRef> QkURLSetResourcePropertiesForKeys(QkURLRef url, QkDictionaryRef values) {
   ItemChanges changes;
-  for (const auto& [key, value] : *values) {
-    if (key->typeID() != QkTypeID::String) return ErrorAbout(url, kEINVAL);
-    const ResourceKey name = ResourceKeyNamed(static_cast<QkStringRef>(key.get()));
-    if (const ErrorNumber error = changes.add(name, value.get())) return ErrorAbout(url, error);
-  }
-  return Apply(url, changes);
+  const ErrorNumber error = changes.add(values);
+  return error ? ErrorAbout(url, error) : Apply(url, changes);
 }
 
 void QkURLClearResourcePropertyCacheForKey(QkURLRef url, QkStringRef name) {

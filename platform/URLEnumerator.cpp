@@ -5,11 +5,16 @@
 
 TRef<QkURLEnumerator*> QkURLEnumerator::make(QkURLRef folder, uint32_t options,
                                              const ResourceKeySet& keys, TRef<QkErrorRef>& error) {
-  Level level = {QkURLCreateFilePathURL(folder, &error), {}};
-  if (!level.folder) return nullptr;
+  const TRef<ZvURL*> pathURL = QkURLCreateFilePathURL(folder, &error);
+  return pathURL ? make(pathURL.get(), *pathURL->path(), options, keys, error) : nullptr;
+}
+
+TRef<QkURLEnumerator*> QkURLEnumerator::make(QkURLRef folder, const Files::Place& place,
+                                             uint32_t options, const ResourceKeySet& keys,
+                                             TRef<QkErrorRef>& error) {
+  Level level;  // no step hands out the URL of the root
   const TAutoRef<QkURLEnumerator*> made(new QkURLEnumerator(options, keys));
-  const TRef<ZvString*> path = level.folder->path();
-  error = ErrorAbout(folder, level.listing.open(*path, path, made->fKeys));
+  error = ErrorAbout(folder, level.listing.open(place, folder->path(), made->fKeys));
   if (error) return nullptr;
   made->fLevels.push_back(std::move(level));
   return made;

@@ -27,11 +27,16 @@ class QkURLEnumerator final : public ZvObject {
   // The URL of each item knows the values of the keys. Null when the folder cannot be read.
   static TRef<QkURLEnumerator*> make(QkURLRef folder, uint32_t options, const ResourceKeySet& keys,
                                      TRef<QkErrorRef>& error);
+  // The same for a folder that the caller has reached by itself. Its URL only names the items.
+  static TRef<QkURLEnumerator*> make(QkURLRef folder, const Files::Place& place, uint32_t options,
+                                     const ResourceKeySet& keys, TRef<QkErrorRef>& error);
+  int descriptorOfRoot() const { return fLevels.front().listing.descriptor(); }  // before the end
 
   QkURLEnumeratorResult next(TRef<ZvURL*>& url, TRef<QkErrorRef>& error);
   // Of the item that came last, until the next step. Unlike its path, it leads nowhere else when a
   // folder around it is replaced.
   Files::Place placeOfItem() const { return fLevels.back().listing.placeOfLast(); }
+  size_t depthOfItem() const { return fLevels.size(); }  // 1 in the root; also of a finished folder
 
  private:
   struct Level {
