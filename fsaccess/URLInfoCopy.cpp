@@ -49,8 +49,11 @@ int32_t TQkURLInfo::CopyFileTo(const Files::Place& to, bool clone, uint32_t opti
   } else if (options == kCopyKeepsExactPermissions || GetUserID() == 0 || UserIsOwner()) {
     ownership = Files::Ownership::KeepOwner;
   }
+  const Files::Fidelity fidelity = options == kCopyKeepsExactPermissions
+                                       ? Files::Fidelity::ExactPermissions
+                                       : Files::Fidelity::Ordinary;
   const auto copy = clone ? Files::CloneFile : Files::CopyFile;
-  return TranslatePOSIXError(copy(source.place(), to, ownership), PathAsCStr());
+  return TranslatePOSIXError(copy(source.place(), to, ownership, fidelity), PathAsCStr());
 }
 
 // -- Symbolic links

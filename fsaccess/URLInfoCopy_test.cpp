@@ -1,3 +1,4 @@
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -83,6 +84,19 @@ TEST_F(URLInfoCopyTest, OnlyTheCopyOfOnesOwnProgramRunsAsItsOwner) {
   if (Item("/usr/bin/passwd")->GetMode() != 04755) GTEST_SKIP() << "no such program of root's";
   ASSERT_EQ(Copy("/usr/bin/passwd", "second"), 0);
   EXPECT_EQ(ModeOf("second"), 0755u);
+}
+
+TEST_F(URLInfoCopyTest, OnlyAnOrdinaryCopyInheritsTheAccessListOfItsFolder) {
+  const PosixAccessList list = ListWithGroupRights(4);
+  ASSERT_EQ(setxattr(MakeFolder("shared").c_str(), "system.posix_acl_default", list.data(),
+                     list.size(), 0),
+            0);
+  ASSERT_EQ(File("a")->CopyUsingCopyFile(false, Item("shared"), "exact", kCopyKeepsExactPermissions,
+                                         fOut),
+            0);
+  EXPECT_TRUE(QkEqual(fOut->CopySecurity().get(), Item("a")->CopySecurity().get()));
+  ASSERT_EQ(Copy("a", "ordinary", "shared"), 0);
+  EXPECT_TRUE(fOut->CopySecurity()->accessList);
 }
 
 TEST_F(URLInfoCopyTest, ALinkKeepsItsWholeTarget) {

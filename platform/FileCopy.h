@@ -3,8 +3,8 @@
 //
 // The new place must be free (EEXIST); no call replaces anything. A copy is open to nobody else
 // until it has its own permissions, and a copy that failed is removed again. Owner and group are
-// kept as far as the user may give them away. What the destination's volume cannot hold is left
-// out, but for a second fork, whose loss is an error. The rules of Files.h hold.
+// kept as far as the user may give them away. What the destination's volume has no notion of is
+// left out, but for a resource fork, whose loss is an error. The rules of Files.h hold.
 #pragma once
 
 #include "platform/Files.h"
@@ -19,14 +19,28 @@ enum class Ownership : uint8_t {
   New,        // the copy belongs to who makes it, and never runs as its owner
 };
 
-// The two files share their data until one of them changes. ENOTSUP or EXDEV where that cannot be.
-ErrorNumber CloneFile(const Place& from, const Place& to, Ownership ownership);
-ErrorNumber CopyFile(const Place& from, const Place& to, Ownership ownership);
+enum class Fidelity : uint8_t {
+  // Metadata that fails to arrive is left out. Where the source has no access list, the copy has
+  // the one that its folder gives to new items.
+  Ordinary,
+  ExactPermissions,  // the same, but the copy has the source's access list or none
+  // The source is deleted next, so metadata that the volume could hold and did not get is an error.
+  // The library's record of the item goes along, and for root also "trusted." attributes and file
+  // capabilities.
+  Move,
+};
 
-// Any item, with all that is in it, for a move to another volume. Sockets and pipes are made anew,
-// devices are not (ENOTSUP). A volume that is mounted inside is an error (EXDEV): leaving it out
-// would lose its contents when the source is removed next. Who does that calls SyncVolume first,
-// and removes only what was copied.
+// The two files share their data until one of them changes. ENOTSUP or EXDEV where that cannot be.
+ErrorNumber CloneFile(const Place& from, const Place& to, Ownership ownership,
+                      Fidelity fidelity = Fidelity::Ordinary);
+ErrorNumber CopyFile(const Place& from, const Place& to, Ownership ownership,
+                     Fidelity fidelity = Fidelity::Ordinary);
+
+// Any item, with all that is in it, for a move to another volume (Fidelity::Move). Sockets and
+// pipes are made anew, devices are not (ENOTSUP), and each hard link becomes a file of its own.
+// Items inside keep the machine's locks. A volume that is mounted inside is an error (EXDEV):
+// leaving it out would lose its contents when the source is removed next. Who does that syncs the
+// copy first, and removes only what was copied.
 ErrorNumber CopyTree(const Place& from, const Place& to, CopiedItems* copied = nullptr);
 
 }  // namespace Files

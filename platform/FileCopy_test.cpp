@@ -14,6 +14,7 @@
 #include "platform/FileStatus.h"
 #include "platform/FolderChanges.h"
 #include "platform/RawAttributes.h"
+#include "tests/InterceptedCalls.h"
 #include "tests/MountedVolume.h"
 #include "tests/TemporaryFolder.h"
 
@@ -122,6 +123,20 @@ TEST_F(FileCopyTest, ATreeThatCannotBeReadLeavesNoCopy) {
   EXPECT_EQ(CopyTree(At("tree"), At("copy")), kEACCES);
   EXPECT_FALSE(fFolder.Has("copy"));
   EXPECT_TRUE(fFolder.Has("tree/locked/file"));
+}
+
+TEST_F(FileCopyTest, AFolderThatTakesThePlaceOfTheCopyIsLeftAlone) {
+  if (!CanInterceptCalls()) GTEST_SKIP() << "no seccomp filters here";
+  for (const char* folder : {"tree", "other"}) fFolder.MakeFolder(folder);
+  fFolder.Write("tree/a");
+  fFolder.Write("other/a", "precious");
+  const auto swapOnceMade = [&] {
+    if (fFolder.Has("copy")) rename(At("other").c_str(), At("copy").c_str());
+    return kLetCallPass;
+  };
+  InterceptCalls({SYS_openat}, swapOnceMade,
+                 [&] { EXPECT_EQ(CopyTree(At("tree"), At("copy")), kEEXIST); });
+  EXPECT_EQ(fFolder.Read("copy/a"), "precious");
 }
 
 TEST_F(FileCopyTest, AFolderIsNotCopiedIntoItself) {

@@ -158,26 +158,31 @@ ErrorNumber ReadSecurity(int descriptor, QkFileSecurity& security) {
   return ReadSecurityOf(descriptor, security);
 }
 
-ErrorNumber ApplySecurity(int descriptor, const QkFileSecurity& security) {
-  ErrorNumber first = kNoError;
-  const auto note = [&](ErrorNumber error) {
-    if (first == kNoError) first = error;
-    return error;
-  };
+SecurityErrors ApplyEachOfSecurity(int descriptor, const QkFileSecurity& security) {
+  SecurityErrors errors;
   constexpr uid_t kKeep = static_cast<uid_t>(-1);
-  if (security.group) note(SetOwner(descriptor, kKeep, *security.group));
-  if (security.owner) note(SetOwner(descriptor, *security.owner, kKeep));
+  if (security.group) errors.group = SetOwner(descriptor, kKeep, *security.group);
+  if (security.owner) errors.owner = SetOwner(descriptor, *security.owner, kKeep);
 
   std::optional<mode_t> mode = security.mode;
   if (security.accessList && security.accessList->empty()) {
-    note(RemoveAccessList(descriptor));
+    errors.accessList = RemoveAccessList(descriptor);
   } else if (security.accessList) {
-    if (note(WriteRawAttribute(ItemOf(descriptor), kAccessListName, *security.accessList)) && mode)
-      mode = ModeWithoutList(*mode, *security.accessList);
+    errors.accessList =
+        WriteRawAttribute(ItemOf(descriptor), kAccessListName, *security.accessList);
+    if (errors.accessList && mode) mode = ModeWithoutList(*mode, *security.accessList);
   }
   // Last, because a change of owner or list also changes the mode.
-  if (mode) note(SetMode(descriptor, ModeForActualOwner(descriptor, security, *mode)));
-  return first;
+  if (mode) errors.mode = SetMode(descriptor, ModeForActualOwner(descriptor, security, *mode));
+  return errors;
+}
+
+ErrorNumber ApplySecurity(int descriptor, const QkFileSecurity& security) {
+  const SecurityErrors errors = ApplyEachOfSecurity(descriptor, security);
+  for (const ErrorNumber error : {errors.group, errors.owner, errors.accessList, errors.mode}) {
+    if (error) return error;
+  }
+  return kNoError;
 }
 
 ErrorNumber ApplySecurity(const Place& place, const QkFileSecurity& security) {

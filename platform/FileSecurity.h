@@ -74,4 +74,13 @@ ErrorNumber ApplySecurity(const Place& place, const QkFileSecurity& security);
 // For such an item that the caller has opened with Access::Watch, and whose status it has read.
 ErrorNumber ApplySecurity(int item, const FileStatus& status, const QkFileSecurity& security);
 
+// For a caller that forgives some errors, which would hide the later ones.
+struct SecurityErrors {
+  ErrorNumber group = kNoError;
+  ErrorNumber owner = kNoError;
+  ErrorNumber accessList = kNoError;
+  ErrorNumber mode = kNoError;
+};
+SecurityErrors ApplyEachOfSecurity(int descriptor, const QkFileSecurity& security);
+
 }  // namespace Files
