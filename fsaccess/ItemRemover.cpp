@@ -26,13 +26,14 @@ int32_t ItemRemover::RemoveAt(const std::string& path, Depth depth, Options opti
 
 int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, Depth depth,
                             Options options) {
+  if (fPath.isTooDeep()) return Refuse(kENAMETOOLONG);
   FileStatus status;
   ItemFacts facts;
   if (const ErrorNumber error = Files::Status(place, status)) return Note(error);
   if (const ErrorNumber error = fReader.read(place, status, kStatusFacts | kAttributeFacts, facts))
     return Note(error);
   if (status.isMountPoint) return depth == Depth::Tree ? Refuse(kEBUSY) : Note(kEBUSY);
-  if (fOnly && !fOnly->has(status)) return Refuse(kEBUSY);
+  if (fOnly && !fOnly->has(fPath, status)) return Refuse(kEBUSY);
 
   if (depth == Depth::Tree) {
     const TRef<ZvString*> text = ZvString::withFileName(name);
@@ -75,6 +76,7 @@ bool ItemRemover::RemoveContents(const Files::Place& place, const FileStatus& st
 
   bool areAllGone = true;
   for (const FolderEntry& entry : entries) {
+    const TreePath::Step step(fPath, entry.name);
     const int32_t result =
         Remove({folder.descriptor(), entry.name}, entry.name, Depth::Tree, options);
     if (result != 0 && result != kStatusNotFound) areAllGone = false;

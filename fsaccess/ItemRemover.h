@@ -2,7 +2,8 @@
 //
 // What an item is comes from the disk at the moment of its removal. The contents of a folder are
 // reached through its descriptor, so that a symbolic link that takes its place leads nowhere. What
-// is mounted inside is never entered. One remover serves one removal, on one thread.
+// is mounted inside is never entered, and what lies deeper than TreePath.h allows stays. One
+// remover serves one removal, on one thread.
 #pragma once
 
 #include <cstdint>
@@ -10,6 +11,7 @@
 
 #include "platform/FileStatus.h"
 #include "platform/ItemReader.h"
+#include "platform/TreePath.h"
 
 class CopiedItems;
 
@@ -41,5 +43,6 @@ class ItemRemover {
 
   const CopiedItems* const fOnly;
   ItemReader fReader;
+  TreePath fPath;
   ErrorNumber fFirstError = kNoError;
 };

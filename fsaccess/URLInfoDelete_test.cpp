@@ -1,12 +1,15 @@
 #include <fcntl.h>
 #include <sys/mount.h>
+#include <sys/resource.h>
 
 #include <atomic>
 #include <thread>
 
+#include "foundation/Status.h"
 #include "fsaccess/ItemRemover.h"
 #include "fsaccess/ItemTest.h"
 #include "platform/CopiedItems.h"
+#include "platform/FileCopy.h"
 #include "platform/FolderChanges.h"
 #include "tests/RunningProgram.h"
 
@@ -129,12 +132,30 @@ TEST_F(URLInfoDeleteTest, AMoveRemovesOnlyWhatItHasCopied) {
   CopiedItems copied;
   File("tree/same");
   File("tree/changed");
-  for (const char* name : {"tree", "tree/same", "tree/changed"}) copied.add(StatusOf(name));
+  ASSERT_EQ(Files::CopyTree(Path("tree"), Path("copy"), &copied), kNoError);
   File("tree/changed", "saved meanwhile");
   ItemRemover remover(&copied);
   EXPECT_EQ(remover.RemoveTree(Path("tree"), {}), -8081);
   EXPECT_EQ(remover.FirstError(), kEBUSY);
   EXPECT_TRUE(Has("tree/changed") && !Has("tree/same"));
+}
+
+TEST_F(URLInfoDeleteTest, ATreeThatIsTooDeepIsNeitherMovedNorDeleted) {
+  rlimit files;
+  getrlimit(RLIMIT_NOFILE, &files);
+  files.rlim_cur = 2 * TreePath::kDeepestLevel + 100;  // a copy has two folders open on each level
+  if (setrlimit(RLIMIT_NOFILE, &files) != 0) GTEST_SKIP() << "too few descriptors";
+  const auto addLevel = [&] {
+    std::filesystem::rename(Path("tree"), MakeFolder("top") + "/d");
+    std::filesystem::rename(Path("top"), Path("tree"));
+  };
+  Folder("tree");
+  for (size_t level = 0; level <= TreePath::kDeepestLevel; ++level) addLevel();
+
+  EXPECT_EQ(Files::CopyTree(Path("tree"), Path("copy")), kENAMETOOLONG);
+  EXPECT_FALSE(Has("copy"));
+  EXPECT_EQ(Item("tree")->DeleteDeep(true, true), kStatusNotDeleted);
+  EXPECT_EQ(Item("tree/d")->DeleteDeep(true, true), 0);
 }
 
 using URLInfoDeleteAsRoot = ItemTest;

@@ -3,8 +3,10 @@
 
 #include <thread>
 
+#include "foundation/Status.h"
 #include "fsaccess/ItemTest.h"
 #include "platform/FolderChanges.h"
+#include "tests/InterceptedCalls.h"
 #include "tests/MountedVolume.h"
 
 namespace {
@@ -14,6 +16,16 @@ class URLInfoMoveTest : public ItemTest {
   int32_t Rename(const std::string& from, const TString& to, const std::string& folder = "") {
     return Item(from)->MoveAndRenameTo(Item(folder), &to, fOut);
   }
+  // Moves to another volume. `sync` runs whenever the copy is to be written to the disk.
+  ErrorNumber MoveAround(const std::string& from, const std::string& to,
+                         const std::function<int()>& sync) {
+    ErrorNumber error = kNoError;
+    InterceptCalls({SYS_syncfs, SYS_fsync}, sync, [&] {
+      error = TQkURLInfo::RenameWithoutReplacing(Text(At(from)), Text(At(to)));
+    });
+    return error;
+  }
+
   Ptr fOut = Unbound();
 };
 
@@ -127,6 +139,32 @@ TEST_F(URLInfoMoveAcrossTest, ASourceThatStaysIsAFailure) {
   SetMode("closed", 0700);
 }
 
+TEST_F(URLInfoMoveAcrossTest, WhatTheMoveItselfChangesDoesNotStopIt) {
+  File("tree/locked/a", "text");
+  for (const char* name : {"tree/b", "tree/locked/c", "outside"})
+    std::filesystem::create_hard_link(Path("tree/locked/a"), Path(name));
+  for (const char* name : {"tree/b", "tree/locked"}) Lock(name);
+  ASSERT_EQ(Rename("tree", "moved", fOther.Path()), 0);
+  EXPECT_EQ(fOther.Read("moved/b") + fOther.Read("moved/locked/c"), "texttext");
+  EXPECT_FALSE(Has("tree"));
+}
+
+TEST_F(URLInfoMoveAcrossTest, AnItemThatGetsAnAttributeAfterItWasCopiedStays) {
+  if (!CanInterceptCalls()) GTEST_SKIP() << "no seccomp filters here";
+  File("tree/file");
+  Folder("tree/folder");
+  const auto tag = [&] {
+    for (const char* name : {"tree/file", "tree/folder"}) {
+      const FileTime before = StatusOf(name).changed;
+      for (int tick = 0; StatusOf(name).changed == before; ++tick)
+        SetAttribute(name, "tag", std::to_string(tick));
+    }
+    return kLetCallPass;
+  };
+  EXPECT_EQ(MoveAround("tree", fOther.Path("moved"), tag), kEBUSY);
+  EXPECT_TRUE(Has("tree/file") && Has("tree/folder"));
+}
+
 using URLInfoMoveAsRoot = URLInfoMoveTest;
 
 TEST_F(URLInfoMoveAsRoot, AFullDiskLosesNothing) {
@@ -136,6 +174,38 @@ TEST_F(URLInfoMoveAsRoot, AFullDiskLosesNothing) {
   EXPECT_EQ(Rename("tree", "moved", small.Path()), -34);
   EXPECT_EQ(StatusOf("tree/large").size, 1u << 20);
   EXPECT_TRUE(std::filesystem::is_empty(small.Path()));
+}
+
+TEST_F(URLInfoMoveAsRoot, AnAttributeThatDoesNotFitKeepsTheSource) {
+  const MountedVolume memory, disk("mkfs.ext4", "rw", 8'000'000);
+  if (!memory.IsMounted() || !disk.IsMounted()) GTEST_SKIP() << "may not mount";
+  File(memory.Path("a"));
+  if (Files::WriteAttribute(memory.Path("a"), "large", std::vector<uint8_t>(6000)) == kENOTSUP)
+    GTEST_SKIP() << "tmpfs has no extended attributes here";
+  EXPECT_EQ(Rename(memory.Path("a"), "a", disk.Path()), kStatusDiskFull);
+  EXPECT_EQ(Attribute(memory.Path("a"), "large").size(), 6000u);
+  EXPECT_FALSE(std::filesystem::exists(disk.Path("a")));
+}
+
+TEST_F(URLInfoMoveAsRoot, AVolumeMayNumberItsItemsAnewDuringAMove) {
+  const MountedVolume lower, upper;
+  if (!lower.IsMounted() || !CanInterceptCalls()) GTEST_SKIP() << "may not mount or intercept";
+  File(lower.Path("tree/folder/a"), "text");
+  for (const char* name : {"files", "work"}) Folder(upper.Path(name));
+  const std::string overlay = MakeFolder("overlay");
+  const std::string layers = "xino=off,lowerdir=" + lower.Path() +
+                             ",upperdir=" + upper.Path("files") + ",workdir=" + upper.Path("work");
+  if (mount("overlay", overlay.c_str(), "overlay", 0, layers.c_str()) != 0)
+    GTEST_SKIP() << "no overlays here";
+  // A remount drops the volume's unused inodes.
+  const auto forget = [&] {
+    EXPECT_EQ(mount(nullptr, overlay.c_str(), nullptr, MS_REMOUNT, nullptr), 0);
+    return kLetCallPass;
+  };
+  EXPECT_EQ(MoveAround("overlay/tree", "moved", forget), kNoError);
+  EXPECT_EQ(Read("moved/folder/a"), "text");
+  EXPECT_FALSE(Has("overlay/tree"));
+  umount2(overlay.c_str(), MNT_DETACH);
 }
 
 TEST_F(URLInfoMoveAsRoot, AFolderWithAVolumeInsideStays) {

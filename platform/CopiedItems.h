@@ -1,31 +1,33 @@
 // What was copied from a tree. A move to another volume removes the source afterwards, and must not
-// take along what somebody has saved there in the meantime. One thread at a time.
+// take along what somebody has saved there in the meantime.
+//
+// Items go by their path inside the tree (TreePath.h), because not every volume keeps its inode
+// numbers for as long as a copy takes. The top of the tree is added first. One thread at a time.
 #pragma once
 
-#include <unordered_set>
+#include <string>
+#include <unordered_map>
 
 #include "platform/FileStatus.h"
+#include "platform/TreePath.h"
 
 class CopiedItems {
  public:
-  void add(const FileStatus& item) { fItems.insert(KeyOf(item)); }
-  // Whether the item is among them and its data has not changed since.
-  bool has(const FileStatus& item) const { return fItems.contains(KeyOf(item)); }
+  void add(const TreePath& path, const FileStatus& item);
+  // Whether the item is among them and has not changed since. Ask before unlocking it, and before
+  // emptying a folder: both are changes.
+  bool has(const TreePath& path, const FileStatus& item) const;
 
  private:
-  struct Key {
-    uint64_t device;
+  struct Item {
+    ItemKind kind;
+    uint32_t links;
     uint64_t inode;
-    uint64_t size;  // tells changes within one tick of the volume's clock
+    uint64_t size;
     FileTime modified;
-    friend bool operator==(const Key&, const Key&) = default;
+    FileTime changed;
   };
-  struct Hash {
-    size_t operator()(const Key& key) const { return key.inode * 31 + key.modified.nanoseconds; }
-  };
-  static Key KeyOf(const FileStatus& item) {
-    return {item.device, item.inode, item.kind == ItemKind::File ? item.size : 0, item.modified};
-  }
 
-  std::unordered_set<Key, Hash> fItems;
+  std::unordered_map<std::string, Item> fItems;
+  bool fVolumeKeepsIdentities = true;
 };

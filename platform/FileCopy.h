@@ -40,7 +40,7 @@ ErrorNumber CopyFile(const Place& from, const Place& to, Ownership ownership,
 // pipes are made anew, devices are not (ENOTSUP), and each hard link becomes a file of its own.
 // Items inside keep the machine's locks. A volume that is mounted inside is an error (EXDEV):
 // leaving it out would lose its contents when the source is removed next. Who does that syncs the
-// copy first, and removes only what was copied.
+// copy first, and removes only what was copied. TreePath.h limits the depth.
 ErrorNumber CopyTree(const Place& from, const Place& to, CopiedItems* copied = nullptr);
 
 }  // namespace Files

@@ -108,9 +108,14 @@ TEST_F(FileCopyTest, TellsWhatWasCopied) {
   ASSERT_EQ(CopyTree(At("tree"), At("copy"), &copied), kNoError);
   fFolder.Write("tree/new");
   ASSERT_EQ(SetTimes(At("tree/changed"), fLongAgo, fLongAgo), kNoError);
-  EXPECT_TRUE(copied.has(StatusOf("tree/same")));
-  EXPECT_FALSE(copied.has(StatusOf("tree/changed")));
-  EXPECT_FALSE(copied.has(StatusOf("tree/new")));
+  const auto isCopied = [&](const std::string& name) {
+    TreePath path;
+    const TreePath::Step step(path, name);
+    return copied.has(path, StatusOf("tree/" + name));
+  };
+  EXPECT_TRUE(isCopied("same"));
+  EXPECT_FALSE(isCopied("changed"));
+  EXPECT_FALSE(isCopied("new"));
 }
 
 TEST_F(FileCopyTest, ATreeThatCannotBeReadLeavesNoCopy) {

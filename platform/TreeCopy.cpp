@@ -12,6 +12,7 @@
 #include "platform/ItemAttributes.h"
 #include "platform/MachineLocks.h"
 #include "platform/MetadataCopy.h"
+#include "platform/TreePath.h"
 
 namespace Files {
 namespace {
@@ -75,7 +76,8 @@ class TreeCopier {
   explicit TreeCopier(CopiedItems* copied) : fCopied(copied) {}
 
   ErrorNumber Copy(const Place& from, const Place& to, const FileStatus& status) {
-    if (fCopied) fCopied->add(status);  // as it was before its data was read
+    if (fPath.isTooDeep()) return kENAMETOOLONG;
+    if (fCopied) fCopied->add(fPath, status);  // as it was before its data was read
     if (status.kind == ItemKind::Folder) return CopyFolder(from, to, status);
     if (status.kind == ItemKind::File) return CopyFile(from, to, Ownership::Keep, Fidelity::Move);
     return CopySpecial(from, to, status);
@@ -103,6 +105,7 @@ class TreeCopier {
     std::vector<FolderEntry> entries;
     if (const ErrorNumber error = ReadFolder(from, entries)) return error;
     for (const FolderEntry& entry : entries) {
+      const TreePath::Step step(fPath, entry.name);
       const Place child(from, entry.name), copy(to, entry.name);
       FileStatus status;
       if (const ErrorNumber error = Status(child, status)) return error;
@@ -115,6 +118,7 @@ class TreeCopier {
   }
 
   CopiedItems* const fCopied;
+  TreePath fPath;
   std::optional<FileStatus> fRootOfCopy;
 };
 
