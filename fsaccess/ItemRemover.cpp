@@ -57,7 +57,7 @@ int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, 
   } else if (options.forceUnlink || name == SystemState::GetPropertyStoreName().Utf8()) {
     error = Files::Remove(place, userLock);
   } else {
-    error = Files::RemoveUnlessOpen(place, userLock);
+    error = Files::RemoveUnlessOpen(place, userLock, fOpenFiles);
   }
   if (error == kNoError) locks.ItemIsGone();
   return Note(error);

@@ -11,6 +11,7 @@
 
 #include "platform/FileStatus.h"
 #include "platform/ItemReader.h"
+#include "platform/OpenFileList.h"
 #include "platform/TreePath.h"
 
 class CopiedItems;
@@ -43,6 +44,7 @@ class ItemRemover {
 
   const CopiedItems* const fOnly;
   ItemReader fReader;
+  OpenFileList fOpenFiles;
   TreePath fPath;
   ErrorNumber fFirstError = kNoError;
 };

@@ -6,6 +6,8 @@
 
 #include "platform/Files.h"
 
+class OpenFileList;
+
 namespace Files {
 
 // -- Making
@@ -41,5 +43,7 @@ ErrorNumber Remove(const Place& place, UserLock lock = UserLock::Respect);
 ErrorNumber RemoveFolder(const Place& place);
 // EBUSY while any process has the file open, as far as this user can tell.
 ErrorNumber RemoveUnlessOpen(const Place& place, UserLock lock = UserLock::Respect);
+// For many files in a row, which then share the readings of the list.
+ErrorNumber RemoveUnlessOpen(const Place& place, UserLock lock, OpenFileList& openFiles);
 
 }  // namespace Files

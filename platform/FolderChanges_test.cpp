@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "platform/FolderReader.h"
+#include "platform/OpenFileList.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {
@@ -74,6 +75,18 @@ TEST_F(FolderChangesTest, AnOpenFileThatGivesNoLeaseIsNotRemovedEither) {
   EXPECT_EQ(RemoveUnlessOpen(path), kEBUSY);
   file.close();
   EXPECT_EQ(RemoveUnlessOpen(path), kNoError);
+}
+
+TEST_F(FolderChangesTest, ALongRemovalLearnsOfFilesThatWereOpenedSinceItBegan) {
+  const std::string first = fFolder.Write("a"), second = fFolder.Write("b");
+  OpenFileList openFiles;
+  chmod(first.c_str(), 0);
+  ASSERT_EQ(RemoveUnlessOpen(first, UserLock::Respect, openFiles), kNoError);
+  OpenFile file;
+  ASSERT_EQ(Open(second, {}, file), kNoError);
+  chmod(second.c_str(), 0);
+  AdvanceClock(std::chrono::seconds(1));
+  EXPECT_EQ(RemoveUnlessOpen(second, UserLock::Respect, openFiles), kEBUSY);
 }
 
 // The machine signals the remover, and the usual signal would end this process.

@@ -3,8 +3,7 @@
 // The machine has no call for this. But it grants a write lease only on a file that nobody else has
 // open, and whoever opens the file afterwards waits until the lease is gone, and the name with it.
 // Where no lease can be had (another user's file, an unreadable one, network volumes) the open
-// files of all processes are looked through, as far as this user may see them: 1.1 ms a file with
-// 290 processes, where a lease takes 0.01 ms.
+// files of all processes are looked through (OpenFileList.h).
 
 #include <fcntl.h>
 #include <linux/magic.h>
@@ -12,12 +11,10 @@
 #include <sys/vfs.h>
 #include <unistd.h>
 
-#include <algorithm>
-
 #include "platform/FileCalls.h"
 #include "platform/FileStatus.h"
 #include "platform/FolderChanges.h"
-#include "platform/FolderReader.h"
+#include "platform/OpenFileList.h"
 #include "platform/Processes.h"
 
 namespace Files {
@@ -35,31 +32,15 @@ bool RefusesLeases(int descriptor) {
          magic == kSmb2Magic;
 }
 
-// Compares names, so that no other volume is touched: one whose server is gone would hang.
-bool IsOpenInAnyProcess(const std::string& path) {
-  const std::vector<std::string> processes = ProcessFolders();
-  return std::ranges::any_of(processes, [&](const std::string& process) {
-    const std::string openFiles = process + "/fd";
-    OpenFile folder;
-    std::vector<FolderEntry> files;
-    if (OpenFolder(openFiles, Links::Follow, folder) != kNoError ||
-        ReadFolder(folder.descriptor(), files) != kNoError)
-      return false;
-    return std::ranges::any_of(files, [&](const FolderEntry& file) {
-      return TargetOf(openFiles + "/" + file.name) == path;
-    });
-  });
-}
-
-ErrorNumber RemoveAfterLookingAround(const Place& place, UserLock lock) {
+ErrorNumber RemoveAfterLookingAround(const Place& place, UserLock lock, OpenFileList& openFiles) {
   std::string path;
   if (const ErrorNumber error = ReadRealPath(place, path)) return error;
-  return IsOpenInAnyProcess(path) ? kEBUSY : Remove(place, lock);
+  return openFiles.has(path) ? kEBUSY : Remove(place, lock);
 }
 
 }  // namespace
 
-ErrorNumber RemoveUnlessOpen(const Place& place, UserLock lock) {
+ErrorNumber RemoveUnlessOpen(const Place& place, UserLock lock, OpenFileList& openFiles) {
   FileStatus status;
   if (const ErrorNumber error = Status(place, status)) return error;
   if (status.kind != ItemKind::File) return Remove(place, lock);
@@ -71,11 +52,12 @@ ErrorNumber RemoveUnlessOpen(const Place& place, UserLock lock) {
   if (!file) {
     const ErrorNumber error = LastErrorNumber();
     if (error == kEAGAIN) return kEBUSY;
-    return error == kEACCES || error == kEPERM ? RemoveAfterLookingAround(place, lock) : error;
+    return error == kEACCES || error == kEPERM ? RemoveAfterLookingAround(place, lock, openFiles)
+                                               : error;
   }
   if (RefusesLeases(file.descriptor())) {
     file.close();
-    return RemoveAfterLookingAround(place, lock);
+    return RemoveAfterLookingAround(place, lock, openFiles);
   }
 
   // Who opens the file while we hold the lease makes the machine send a signal. The usual one ends
@@ -84,9 +66,14 @@ ErrorNumber RemoveUnlessOpen(const Place& place, UserLock lock) {
   if (fcntl(file.descriptor(), F_SETLEASE, F_WRLCK) != 0) {
     if (LastErrorNumber() == kEAGAIN) return kEBUSY;
     file.close();
-    return RemoveAfterLookingAround(place, lock);
+    return RemoveAfterLookingAround(place, lock, openFiles);
   }
   return IsStillAt(place, file.descriptor()) ? Remove(place, lock) : kEBUSY;
+}
+
+ErrorNumber RemoveUnlessOpen(const Place& place, UserLock lock) {
+  OpenFileList openFiles;
+  return RemoveUnlessOpen(place, lock, openFiles);
 }
 
 }  // namespace Files
