@@ -33,16 +33,31 @@ int32_t LinkOrMove(const TString& from, const TString& to, bool move, const TQkU
   return TranslatePOSIXError(error, from.Utf8().data());
 }
 
-// Through the item itself when its folder is one that may not be read.
+// syncfs needs a descriptor on the volume. Use the parent folder, or the item if the parent is
+// unreadable.
 ErrorNumber SyncVolumeOf(const TString& path) {
+  using namespace Files;
   OpenFile file;
-  if (Files::OpenFolder(*FolderOf(path).Held(), Files::Links::Follow, file) != kNoError) {
-    FileStatus status;
-    if (const ErrorNumber error = Files::Status(*path.Held(), status)) return error;
-    if (status.kind != ItemKind::File && status.kind != ItemKind::Folder) return kEACCES;
-    if (const ErrorNumber error = Files::Open(*path.Held(), {}, file)) return error;
-  }
-  return Files::SyncVolume(file.descriptor());
+  if (OpenFolder(*FolderOf(path).Held(), Links::Follow, file) != kNoError &&
+      OpenFolder(*path.Held(), Links::RefuseLast, file) != kNoError &&
+      OpenRegularFile(*path.Held(), Access::Read, Links::RefuseLast, file) != kNoError)
+    return kEACCES;
+  return SyncVolume(file.descriptor());
+}
+
+// syncfs also waits for all that others have written to the volume, so a single file gets fsync
+// with its folder. For a tree one syncfs is cheaper than an fsync of each item.
+ErrorNumber SyncCopy(const TString& path) {
+  using namespace Files;
+  OpenFile file;
+  OpenFile folder;
+  if (OpenRegularFile(*path.Held(), Access::Read, Links::RefuseLast, file) != kNoError ||
+      OpenFolder(*FolderOf(path).Held(), Links::Follow, folder) != kNoError)
+    return SyncVolumeOf(path);
+  ErrorNumber error = Sync(file.descriptor());
+  if (error == kNoError) error = Sync(folder.descriptor());
+  const bool hasNoFsync = error == kEINVAL || error == kENOTSUP;
+  return hasNoFsync ? SyncVolume(folder.descriptor()) : error;
 }
 
 // The source goes last, when the whole copy is on the disk. If it stays, so does the copy.
@@ -54,7 +69,7 @@ ErrorNumber MoveToOtherVolume(const TString& from, const TString& to) {
 
   CopiedItems copied;
   if (const ErrorNumber error = Files::CopyTree(*from.Held(), *to.Held(), &copied)) return error;
-  if (const ErrorNumber error = SyncVolumeOf(to)) return error;
+  if (const ErrorNumber error = SyncCopy(to)) return error;
   ItemRemover remover(&copied);
   const int32_t status = remover.RemoveTree(from.Str(), {.clearLocks = true, .forceUnlink = true});
   return status == 0 ? kNoError : remover.FirstError();

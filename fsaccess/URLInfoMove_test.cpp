@@ -139,6 +139,23 @@ TEST_F(URLInfoMoveAcrossTest, ASourceThatStaysIsAFailure) {
   SetMode("closed", 0700);
 }
 
+TEST_F(URLInfoMoveAcrossTest, TheSourceStaysUntilTheCopyIsOnTheDisk) {
+  if (!CanInterceptCalls()) GTEST_SKIP() << "no seccomp filters here";
+  const struct {
+    const char* name;
+    int failingSync;
+  } kCases[] = {{"tree", 1}, {"file", 1}, {"entry", 2}};
+  Folder("tree");
+  File("file");
+  File("entry");
+  for (const auto& step : kCases) {
+    int count = 0;
+    const auto sync = [&] { return ++count == step.failingSync ? EIO : kLetCallPass; };
+    EXPECT_EQ(MoveAround(step.name, fOther.Path(step.name), sync), kEIO) << step.name;
+    EXPECT_TRUE(Has(step.name));
+  }
+}
+
 TEST_F(URLInfoMoveAcrossTest, WhatTheMoveItselfChangesDoesNotStopIt) {
   File("tree/locked/a", "text");
   for (const char* name : {"tree/b", "tree/locked/c", "outside"})
