@@ -7,6 +7,7 @@
 #include "platform/CopiedItems.h"
 #include "platform/FolderChanges.h"
 #include "platform/FolderReader.h"
+#include "platform/ItemRoute.h"
 #include "platform/ItemTypes.h"
 #include "platform/Processes.h"
 
@@ -16,6 +17,14 @@ int32_t ItemRemover::RemoveItem(const std::string& path, Options options) {
 
 int32_t ItemRemover::RemoveTree(const std::string& path, Options options) {
   return RemoveAt(path, Depth::Tree, options);
+}
+
+int32_t ItemRemover::RemoveItem(const ReachedItem& item, Options options) {
+  return item.folder ? Remove(item.place(), item.name, Depth::Item, options) : Note(kEINVAL);
+}
+
+int32_t ItemRemover::RemoveTree(const ReachedItem& item, Options options) {
+  return item.folder ? Remove(item.place(), item.name, Depth::Tree, options) : Note(kEINVAL);
 }
 
 int32_t ItemRemover::RemoveAt(const std::string& path, Depth depth, Options options) {

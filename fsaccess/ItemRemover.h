@@ -15,6 +15,7 @@
 #include "platform/TreePath.h"
 
 class CopiedItems;
+struct ReachedItem;
 
 class ItemRemover {
  public:
@@ -30,6 +31,9 @@ class ItemRemover {
   int32_t RemoveItem(const std::string& path, Options options);
   // Goes on after a failure inside, and then answers -8081, as for a running application.
   int32_t RemoveTree(const std::string& path, Options options);
+  // The same two for an item whose folder is held.
+  int32_t RemoveItem(const ReachedItem& item, Options options);
+  int32_t RemoveTree(const ReachedItem& item, Options options);
 
   ErrorNumber FirstError() const { return fFirstError; }  // why something has stayed
 

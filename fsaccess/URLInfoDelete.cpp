@@ -7,12 +7,18 @@
 
 int32_t TQkURLInfo::Delete(bool clearLocks, bool forceUnlink) {
   if (const int32_t status = CheckPath()) return status;
-  return StatusOfDeletion(ItemRemover().RemoveItem(PathAsCStr(), {clearLocks, forceUnlink}));
+  ReachedItem item;
+  if (const ErrorNumber error = fRoute.reachPlace(PathAsCStr(), item))
+    return TranslatePOSIXError(error, PathAsCStr());
+  return StatusOfDeletion(ItemRemover().RemoveItem(item, {clearLocks, forceUnlink}));
 }
 
 int32_t TQkURLInfo::DeleteDeep(bool clearLocks, bool forceUnlink) {
   if (const int32_t status = CheckPath()) return status;
-  return StatusOfDeletion(ItemRemover().RemoveTree(PathAsCStr(), {clearLocks, forceUnlink}));
+  ReachedItem item;
+  if (const ErrorNumber error = fRoute.reachPlace(PathAsCStr(), item))
+    return TranslatePOSIXError(error, PathAsCStr());
+  return StatusOfDeletion(ItemRemover().RemoveTree(item, {clearLocks, forceUnlink}));
 }
 
 int32_t TQkURLInfo::StatusOfDeletion(int32_t status) {

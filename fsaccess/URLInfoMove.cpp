@@ -15,22 +15,26 @@ TString FolderOf(const TString& path) {
   return AppendPath(path.Held()->deletingLastPathComponent(), "."_qk);
 }
 
-int32_t LinkOrMove(const TString& from, const TString& to, bool move, const TQkURLInfo* source) {
-  const TString folder = FolderOf(from);
+int32_t LinkOrMove(const TQkURLInfo& item, const Files::Place& to, bool move,
+                   const TQkURLInfo* source) {
+  ReachedItem reached;
+  if (const int32_t status = item.Reach(reached)) return status;
+  const Files::Place from = reached.place();
+  const TString folder = FolderOf(item.Path());
   ImmutableAndAppendFlags ofItem;
   ImmutableAndAppendFlags ofFolder;
-  ReadLocks(*from.Held(), ofItem);
+  ReadLocks(from, ofItem);
   if (source && !ofItem.Any()) ofItem = source->GetImmutableAndAppendFlags().value;
   if (move) ReadLocks(*folder.Held(), ofFolder);
 
-  StLocksLifted itemLocks(*from.Held(), ofItem);
+  StLocksLifted itemLocks(from, ofItem);
   if (itemLocks.Status() != 0) return itemLocks.Status();
   const StLocksLifted folderLocks(*folder.Held(), ofFolder);
   if (folderLocks.Status() != 0) return folderLocks.Status();
 
-  const ErrorNumber error = (move ? Files::Rename : Files::MakeHardLink)(*from.Held(), *to.Held());
-  if (move && error == kNoError) itemLocks.ItemMovedTo(*to.Held());
-  return TranslatePOSIXError(error, from.Utf8().data());
+  const ErrorNumber error = (move ? Files::Rename : Files::MakeHardLink)(from, to);
+  if (move && error == kNoError) itemLocks.ItemMovedTo(to);
+  return TranslatePOSIXError(error, item.PathAsCStr());
 }
 
 // syncfs needs a descriptor on the volume. Use the parent folder, or the item if the parent is
@@ -79,17 +83,18 @@ ErrorNumber MoveToOtherVolume(const TString& from, const TString& to) {
 
 int32_t TQkURLInfo::LinkOrMoveObject(const Ptr& folder, const TString& name, bool move, Ptr& out,
                                      const Ptr& source) const {
-  const TString from = Path();
   const TRef<QkURLRef> to = CreateURLAppendingNameToDirectoryURL(
       folder ? folder->URL() : nullptr, name, GetBooleanProperty(kQkURLIsDirectoryKey));
   int32_t status = CheckPath();
-  if (status == 0) status = to ? LinkOrMove(from, to->path(), move, source.get()) : kStatusNoPath;
+  OpenFile held;
+  if (status == 0) status = to ? folder->ReachAsFolder(held) : kStatusNoPath;
+  if (status == 0) status = LinkOrMove(*this, {held.descriptor(), name.Str()}, move, source.get());
   if (status != 0) {
     out.reset();
     return status;
   }
   if (!out) out = std::make_shared<TQkURLInfo>();
-  return out->Initialize(to.get(), false, false);
+  return out->Initialize(folder->Route().below(), to.get(), false, false);
 }
 
 int32_t TQkURLInfo::MoveAndRenameTo(const Ptr& folder, const TString* newName, Ptr& out) const {
