@@ -12,7 +12,7 @@ int32_t OpenEnumerator(const TQkURLInfo& folder, uint32_t options, const Resourc
   const TRef<ZvString*> path = url->path();
   const ItemRoute route = folder.Route();
   ReachedItem reached;
-  if (const ErrorNumber failure = route.reachPlace(path->utf8(), reached))
+  if (const ErrorNumber failure = route.reachPlaceQuickly(path->utf8(), reached))
     return TranslatePOSIXError(failure, path->utf8().data());
   const TRef<QkURLEnumeratorRef> made =
       QkURLEnumerator::make(url.get(), reached.place(), options, keys, error);

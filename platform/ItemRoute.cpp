@@ -95,6 +95,15 @@ ErrorNumber ItemRoute::reachPlace(std::string_view path, ReachedItem& reached) c
   return OnTheWay(Files::HoldFolderBelow(reached.folder.descriptor(), between, reached.folder));
 }
 
+ErrorNumber ItemRoute::reachPlaceQuickly(std::string_view path, ReachedItem& reached) const {
+  reached.name = path.substr(path.rfind('/') + 1);
+  if (fItem && fDepth > 0 &&
+      Files::HoldFolder(std::string(FolderOf(path)), Files::Links::RefuseAny, reached.folder) ==
+          kNoError)
+    return kNoError;
+  return reachPlace(path, reached);
+}
+
 ErrorNumber ItemRoute::checkOpened(std::string_view path, int descriptor) const {
   if (!fItem) return kNoError;
   FileStatus status;

@@ -49,6 +49,9 @@ class ItemRoute {
   // The two halves of `reach`, for a caller that opens or makes the item itself.
   ErrorNumber reachPlace(std::string_view path, ReachedItem& reached) const;
   ErrorNumber checkOpened(std::string_view path, int descriptor) const;
+  // A cheaper `reachPlace` for listings, which must call `checkOpened`: a known item is not sought
+  // from its anchor when the whole path is free of symlinks.
+  ErrorNumber reachPlaceQuickly(std::string_view path, ReachedItem& reached) const;
 
  private:
   struct Identity {
