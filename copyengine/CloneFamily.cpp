@@ -4,11 +4,11 @@
 #include <map>
 
 #include "foundation/Cast.h"
-#include "foundation/Status.h"
 #include "fsaccess/URLInfo.h"
 #include "fsaccess/XattrNames.h"
 #include "fsaccess/Xattrs.h"
 #include "platform/PropertyList.h"
+#include "tamsket/Status.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <cstring>
 #include <limits>
 
-#include "foundation/Status.h"
+#include "tamsket/Status.h"
 
 int32_t ReserveBlob(Blob& blob, uint64_t length, const BlobGrow& grow) {
   const bool fits = length <= std::numeric_limits<uint32_t>::max();

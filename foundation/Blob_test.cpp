@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/Status.h"
+#include "tamsket/Status.h"
 
 namespace {
 

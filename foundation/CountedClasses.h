@@ -4,7 +4,7 @@
 // pass them on. Code that retains or releases one needs its definition.
 #pragma once
 
-#include "platform/Ref.h"
+#include "tamsket/objects/Ref.h"
 
 class TClientChangeNotifier;
 class TCountedChildCreator;
@@ -57,12 +57,13 @@ struct TRetainReleasePolicy<TTamsketHelperNewFileSystemObjectOperation*>
 template <>
 struct TRetainReleasePolicy<TVKNotifier*> : CountedRetainReleasePolicy<TVKNotifier> {};
 
-// Handles that clients get for requests and property lists. The client interface defines these two
-// calls. A holder only adopts such a handle or moves it on: there is no rule to retain one.
+// Handles that clients get for requests and property lists. A holder only adopts such a handle or
+// moves it on: there is no rule to retain one.
+// LATER(client interface): define these two calls, and include their public headers here instead.
 class OpaqueNodeRequest;
 class OpaquePropertyListRef;
-void NodeDisposeRequest(OpaqueNodeRequest* request);
-void NodePropertyListRelease(OpaquePropertyListRef* list);
+extern "C" void NodeDisposeRequest(OpaqueNodeRequest* request);
+extern "C" void NodePropertyListRelease(OpaquePropertyListRef* list);
 
 template <>
 struct TRetainReleasePolicy<OpaqueNodeRequest*> {

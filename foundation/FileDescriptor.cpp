@@ -1,8 +1,8 @@
 #include "foundation/FileDescriptor.h"
 
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "platform/Files.h"
+#include "tamsket/Status.h"
 
 namespace {
 

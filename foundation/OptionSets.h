@@ -14,9 +14,9 @@ enum class NodeVKStoreStatus : uint32_t {};
 enum class VKSablewickFlags : uint32_t {};
 
 template <class T>
-concept OptionSet = std::same_as<T, NodeNotificationOptions> ||
-                    std::same_as<T, NodeRequestOptions> || std::same_as<T, NodeVKStoreStatus> ||
-                    std::same_as<T, VKSablewickFlags>;
+concept OptionSet =
+    std::same_as<T, NodeNotificationOptions> || std::same_as<T, NodeRequestOptions> ||
+    std::same_as<T, NodeVKStoreStatus> || std::same_as<T, VKSablewickFlags>;
 
 template <OptionSet T>
 constexpr T operator|(T a, T b) {

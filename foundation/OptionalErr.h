@@ -9,7 +9,7 @@
 
 #include <utility>
 
-#include "platform/Ref.h"
+#include "tamsket/objects/Ref.h"
 
 class ZvError;
 

@@ -25,10 +25,10 @@ bool PrefsBool(QkStringRef key, bool defaultValue, bool fileBrowserDomain) {
   const TRef<ZvObject*> value = QkPreferencesCopyValue(key, domain);
   if (!value) return defaultValue;
   switch (value->typeID()) {
-    case QkTypeID::String:
+    case kQkTypeString:
       return IsYes(value.get());
-    case QkTypeID::Boolean:
-    case QkTypeID::Number:
+    case kQkTypeBoolean:
+    case kQkTypeNumber:
       return static_cast<QkNumberRef>(value.get())->boolValue();
     default:
       return defaultValue;
@@ -37,7 +37,7 @@ bool PrefsBool(QkStringRef key, bool defaultValue, bool fileBrowserDomain) {
 
 bool UserDefaultsKey_(QkStringRef key) {
   const TRef<ZvObject*> value = QkPreferencesCopyValue(key, "com.corvell.tamsket"_qk);
-  return value && value->typeID() == QkTypeID::String && IsYes(value.get());
+  return value && value->typeID() == kQkTypeString && IsYes(value.get());
 }
 
 bool UseBaylineFramework() {

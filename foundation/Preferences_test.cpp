@@ -1,7 +1,7 @@
 #include "foundation/Preferences.h"
 
+#include "platform/Bundle.h"
 #include "platform/Values.h"
-#include "tamsket/MainBundle.h"
 #include "tests/TestPreferences.h"
 
 namespace {
@@ -41,7 +41,7 @@ TEST(Preferences, TheFileBrowserHasItsOwn) {
 
 // Each in a process of its own, as the answer is found once.
 int ExitCodeAsIn(const char* host) {
-  VKSetMainBundleIdentifier(host);
+  QkBundle::setMainIdentifier(host);
   return IsRunningInWayfen() ? 1 : 0;
 }
 

@@ -14,7 +14,7 @@
 #include "foundation/Cast.h"
 #include "foundation/OptionalErr.h"
 #include "foundation/PropertyType.h"
-#include "foundation/Status.h"
+#include "tamsket/Status.h"
 
 static_assert(std::endian::native == std::endian::little && sizeof(void*) == sizeof(uint64_t));
 

@@ -43,7 +43,7 @@ enum class PropertyKind : uint32_t {
   QkFileSecurity,
   Box,  // of a value; a reference of this kind refers to a whole value
   NotificationOptions,
-  Property,
+  PropertyCode,
   RequestOptions,
   StoreStatus,
   SablewickFlags,
@@ -96,7 +96,7 @@ inline constexpr auto kPropertyKinds = [] {
   // The kinds of one data type. They also compare equal to each other.
   constexpr PropertyKindSet longs{K::Int32, K::NotificationOptions, K::StoreStatus};
   constexpr PropertyKindSet comps{K::Int64, K::RequestOptions, K::SablewickFlags};
-  constexpr PropertyKindSet types{K::Code, K::Property};
+  constexpr PropertyKindSet types{K::Code, K::PropertyCode};
 
   return std::to_array<PropertyKindRules>({
     // kind                  data type   form     size  read from      written to
@@ -123,7 +123,7 @@ inline constexpr auto kPropertyKinds = [] {
     {K::QkFileSecurity,      "qksr"_4cc, F::Object,  8},
     {K::Box,                 "refc"_4cc, F::Box,     8},
     {K::NotificationOptions, "long"_4cc, F::Plain,   4, longs,         longs},
-    {K::Property,            "type"_4cc, F::Plain,   4, types,         types},
+    {K::PropertyCode,        "type"_4cc, F::Plain,   4, types,         types},
     {K::RequestOptions,      "comp"_4cc, F::Plain,   4, longs | comps, comps},
     {K::StoreStatus,         "long"_4cc, F::Plain,   4, longs,         longs},
     {K::SablewickFlags,      "comp"_4cc, F::Plain,   4, longs | comps, comps},

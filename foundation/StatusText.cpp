@@ -2,8 +2,8 @@
 
 #include <cstring>
 
-#include "foundation/Status.h"
 #include "platform/ErrorNumbers.h"
+#include "tamsket/Status.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/Status.h"
 #include "platform/ErrorNumbers.h"
+#include "tamsket/Status.h"
 
 namespace {
 

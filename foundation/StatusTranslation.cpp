@@ -5,11 +5,11 @@
 #include "foundation/CompareObjects.h"
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
-#include "foundation/Status.h"
 #include "platform/ErrorNumbers.h"
 #include "platform/HomeDirectory.h"
 #include "platform/URL.h"
 #include "platform/Values.h"
+#include "tamsket/Status.h"
 
 namespace {
 
@@ -117,7 +117,7 @@ bool IsWorthLogging(const QkError& error) {
   if (error.code() != kFileReadNoSuchFile || !IsDomain(error.domain(), ZvTindralErrorDomain))
     return true;
   const ZvObject* url = error.userInfo() ? error.userInfo()->objectForKey(ZvURLErrorKey) : nullptr;
-  return url && url->typeID() == QkTypeID::URL && !IsOftenMissing(static_cast<QkURLRef>(url));
+  return url && url->typeID() == kQkTypeURL && !IsOftenMissing(static_cast<QkURLRef>(url));
 }
 
 }  // namespace
@@ -127,7 +127,7 @@ int32_t TranslateQkError(QkErrorRef error) {
   QkErrorRef decisive = error;
   if (!IsDomain(error->domain(), BaylineErrorDomain().Held()) && error->userInfo()) {
     const ZvObject* underlying = error->userInfo()->objectForKey(kQkErrorUnderlyingErrorKey);
-    if (underlying && underlying->typeID() == QkTypeID::Error)
+    if (underlying && underlying->typeID() == kQkTypeError)
       decisive = static_cast<QkErrorRef>(underlying);
   }
   const int32_t status = OSStatusFromQkErrorShallow(decisive);

@@ -5,10 +5,10 @@
 #include <ostream>
 
 #include "foundation/Collator.h"
-#include "foundation/Status.h"
 #include "foundation/UniChars.h"
 #include "platform/StringText.h"
 #include "platform/Unicode.h"
+#include "tamsket/Status.h"
 
 // -- Making strings
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "foundation/Status.h"
 #include "foundation/SwitchThreadToUser.h"
+#include "tamsket/Status.h"
 
 namespace {
 

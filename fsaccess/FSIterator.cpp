@@ -2,10 +2,10 @@
 
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/URLInfo.h"
 #include "platform/VolumeValues.h"
+#include "tamsket/Status.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "fsaccess/ItemLocks.h"
 
-#include "foundation/Status.h"
 #include "platform/ItemChanges.h"
 #include "platform/ItemReader.h"
 #include "platform/ResourceValues.h"
+#include "tamsket/Status.h"
 
 ImmutableAndAppendFlags ImmutableAndAppendFlags::Of(const ItemFacts& facts) {
   return {.userImmutable = (facts.flags & kResourceIsUserImmutable) != 0,

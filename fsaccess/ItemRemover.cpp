@@ -1,6 +1,5 @@
 #include "fsaccess/ItemRemover.h"
 
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/ItemLocks.h"
 #include "fsaccess/SystemState.h"
@@ -10,6 +9,7 @@
 #include "platform/ItemRoute.h"
 #include "platform/ItemTypes.h"
 #include "platform/Processes.h"
+#include "tamsket/Status.h"
 
 int32_t ItemRemover::RemoveItem(const std::string& path, Options options) {
   return RemoveAt(path, Depth::Item, options);

@@ -4,8 +4,8 @@
 // fails with -1426: an end would pass for a migration that had nothing to copy.
 #pragma once
 
-#include "foundation/Status.h"
 #include "fsaccess/URLInfo.h"
+#include "tamsket/Status.h"
 
 class TFSKXKRecursiveIterator {
  public:

@@ -1,8 +1,8 @@
 #include "fsaccess/RecursiveIterator.h"
 
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/URLIterator.h"
+#include "tamsket/Status.h"
 
 TFSRecursiveIterator::TFSRecursiveIterator(QkURLRef root, QkArrayRef keys, bool filter)
     : fKeys(keys), fFilter(filter) {

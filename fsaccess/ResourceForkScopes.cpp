@@ -1,7 +1,7 @@
 #include "fsaccess/ResourceForkScopes.h"
 
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
+#include "tamsket/Status.h"
 
 namespace {
 

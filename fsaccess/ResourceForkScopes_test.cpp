@@ -1,8 +1,8 @@
 #include "fsaccess/ResourceForkScopes.h"
 
 #include "foundation/FourCharCode.h"
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
+#include "tamsket/Status.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {

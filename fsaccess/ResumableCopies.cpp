@@ -2,13 +2,13 @@
 
 #include "foundation/Cast.h"
 #include "foundation/Preferences.h"
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/HardwareID.h"
 #include "fsaccess/URLInfo.h"
 #include "fsaccess/XattrNames.h"
 #include "fsaccess/Xattrs.h"
 #include "platform/MetadataAttributes.h"
+#include "tamsket/Status.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "fsaccess/ItemTest.h"
 #include "fsaccess/XattrNames.h"
 #include "fsaccess/Xattrs.h"
+#include "platform/Bundle.h"
 #include "platform/MetadataAttributes.h"
-#include "tamsket/MainBundle.h"
 #include "tests/MountedVolume.h"
 
 namespace {
@@ -17,7 +17,7 @@ class ResumableCopiesTest : public ItemTest {
   }
 
   void ActAsFileBrowser() {
-    VKSetMainBundleIdentifier("com.corvell.wayfen");
+    QkBundle::setMainIdentifier("com.corvell.wayfen");
     EXPECT_EQ(CheckPointInterval(), 60);
     EXPECT_TRUE(fCopy->WriteCopySourceInfo(fSource));
     Files::RemoveAttribute(Path("copy"), SourceVolumeUUIDXattrName(false));

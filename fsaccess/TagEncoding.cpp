@@ -9,8 +9,13 @@
 #include <vector>
 
 #include "foundation/Cast.h"
-#include "foundation/Status.h"
 #include "platform/LabelColors.h"
+#include "tamsket/Status.h"
+
+constinit const QkStringRef kWayfenTagNameKey = "TagName"_qk;
+constinit const QkStringRef kWayfenTagColorKey = "TagColor"_qk;
+constinit const QkStringRef kWayfenTagIsVisibleKey = "TagIsVisible"_qk;
+constinit const QkStringRef kWayfenTagIsPinnedKey = "TagIsPinned"_qk;
 
 namespace {
 

@@ -9,11 +9,7 @@
 #include "foundation/String.h"
 #include "platform/Collections.h"
 #include "platform/Values.h"
-
-inline ZvString* const kWayfenTagNameKey = "TagName"_qk;
-inline ZvString* const kWayfenTagColorKey = "TagColor"_qk;
-inline ZvString* const kWayfenTagIsVisibleKey = "TagIsVisible"_qk;
-inline ZvString* const kWayfenTagIsPinnedKey = "TagIsPinned"_qk;
+#include "tamsket/Tags.h"
 
 class TagEncoding {
  public:

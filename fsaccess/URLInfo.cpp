@@ -7,12 +7,12 @@
 #include "foundation/LegacyReferences.h"
 #include "foundation/PathName.h"
 #include "foundation/Preferences.h"
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/CloudDrive.h"
 #include "platform/Placeholder.h"
 #include "platform/URLFacts.h"
 #include "platform/UnfairLock.h"
+#include "tamsket/Status.h"
 
 namespace {
 
@@ -212,7 +212,7 @@ const char* TQkURLInfo::PathAsCStr() const {
     if (fPathCache) return fPathCache->utf8().data();
   }
   // Not under the lock: a file reference asks the disk for its path.
-  const TRef<ZvString*> path = QkURLCopyFileSystemPath(URL());
+  const TRef<ZvString*> path = FileSystemPathOf(URL());
   if (!path || path->utf8().size() >= kQkPathLimit) return nullptr;
   const std::lock_guard guard(gPathLock);
   if (!fPathCache) fPathCache = path;
@@ -239,7 +239,7 @@ bool TQkURLInfo::GetFileSystemRepresentation(QkURLRef url, bool resolveAgainstBa
 
 TString TQkURLInfo::FileSystemRepresentation(QkURLRef url, bool) {
   constexpr size_t kLongestPath = 1032;
-  const TString path = QkURLCopyFileSystemPath(url);
+  const TString path = FileSystemPathOf(url);
   return path.Utf8().size() <= kLongestPath ? path : TString();
 }
 

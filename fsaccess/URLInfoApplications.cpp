@@ -4,13 +4,13 @@
 #include "foundation/Cast.h"
 #include "foundation/Log.h"
 #include "foundation/PathName.h"
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "foundation/SwitchThreadToUser.h"
 #include "fsaccess/URLInfo.h"
 #include "platform/Bundle.h"
 #include "platform/Processes.h"
 #include "platform/SpecialFolders.h"
+#include "tamsket/Status.h"
 
 namespace {
 

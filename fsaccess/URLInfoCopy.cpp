@@ -1,5 +1,4 @@
 // Copying whole files and links, the record's open file, and where a file's data lies.
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/ChildPath.h"
 #include "fsaccess/URLInfo.h"
@@ -9,6 +8,7 @@
 #include "platform/FileData.h"
 #include "platform/FileStatus.h"
 #include "platform/FolderChanges.h"
+#include "tamsket/Status.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // New files and folders.
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/ChildPath.h"
 #include "fsaccess/NameSource.h"
 #include "fsaccess/URLInfo.h"
 #include "platform/FolderChanges.h"
 #include "platform/ItemReader.h"
+#include "tamsket/Status.h"
 
 namespace {
 
@@ -110,7 +110,7 @@ int32_t TQkURLInfo::CreateDirectory(const TString& folder, const TString& name,
 TRef<QkURLRef> TQkURLInfo::CreateURLAppendingNameToDirectoryURL(QkURLRef folder,
                                                                 const TString& name,
                                                                 bool isFolder) {
-  const TString path = ChildPath(QkURLCopyFileSystemPath(folder), name);
+  const TString path = ChildPath(FileSystemPathOf(folder), name);
   return FitsPathLimit(path) ? ZvURL::fileURL(path.Held(), isFolder) : nullptr;
 }
 

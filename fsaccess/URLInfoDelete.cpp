@@ -1,9 +1,9 @@
 // Deleting items and trees.
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/ItemRemover.h"
 #include "fsaccess/URLInfo.h"
 #include "platform/FolderChanges.h"
+#include "tamsket/Status.h"
 
 int32_t TQkURLInfo::Delete(bool clearLocks, bool forceUnlink) {
   if (const int32_t status = CheckPath()) return status;

@@ -5,12 +5,12 @@
 #include <atomic>
 #include <thread>
 
-#include "foundation/Status.h"
 #include "fsaccess/ItemRemover.h"
 #include "fsaccess/ItemTest.h"
 #include "platform/CopiedItems.h"
 #include "platform/FileCopy.h"
 #include "platform/FolderChanges.h"
+#include "tamsket/Status.h"
 #include "tests/RunningProgram.h"
 
 namespace {

@@ -1,11 +1,11 @@
 // Writing an item's values, its locks among them.
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/URLInfo.h"
 #include "platform/ItemChanges.h"
 #include "platform/URLFacts.h"
+#include "tamsket/Status.h"
 
 namespace {
 

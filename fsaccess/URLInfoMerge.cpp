@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "foundation/PathName.h"
-#include "foundation/Status.h"
 #include "fsaccess/URLInfo.h"
 #include "fsaccess/VolumeInfoRecord.h"
+#include "tamsket/Status.h"
 
 int TQkURLInfo::CheckDestinationModificationDates(const TQkURLInfo* other, bool exact) const {
   const TRef<QkDateRef> ownDate = CopyModificationDate();

@@ -1,5 +1,4 @@
 // Moving, linking and renaming.
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/ChildPath.h"
 #include "fsaccess/ItemRemover.h"
@@ -7,6 +6,7 @@
 #include "platform/CopiedItems.h"
 #include "platform/FileCopy.h"
 #include "platform/FolderChanges.h"
+#include "tamsket/Status.h"
 
 namespace {
 

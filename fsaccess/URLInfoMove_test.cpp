@@ -3,9 +3,9 @@
 
 #include <thread>
 
-#include "foundation/Status.h"
 #include "fsaccess/ItemTest.h"
 #include "platform/FolderChanges.h"
+#include "tamsket/Status.h"
 #include "tests/InterceptedCalls.h"
 #include "tests/MountedVolume.h"
 

@@ -2,7 +2,6 @@
 //
 // No folder here is a container of the cloud drive, so no name is taken by an item that is not on
 // the disk, and there is nothing to check for.
-#include "foundation/Status.h"
 #include "fsaccess/CloudDrive.h"
 #include "fsaccess/HardwareID.h"
 #include "fsaccess/ResumableCopies.h"
@@ -10,6 +9,7 @@
 #include "platform/Class.h"
 #include "platform/MetadataAttributes.h"
 #include "platform/Placeholder.h"
+#include "tamsket/Status.h"
 
 namespace {
 

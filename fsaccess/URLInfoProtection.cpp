@@ -1,9 +1,9 @@
 // The protection class and the quarantine of a file, which travel with its copies.
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/URLInfo.h"
 #include "fsaccess/XattrNames.h"
 #include "fsaccess/Xattrs.h"
+#include "tamsket/Status.h"
 
 // -- No volume here protects files by class. The class that a file had elsewhere can be preserved.
 

@@ -1,12 +1,12 @@
 // Giving items their owner, permissions and access lists.
 #include <sys/stat.h>
 
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/CopySecurity.h"
 #include "fsaccess/RecursiveIterator.h"
 #include "fsaccess/URLInfo.h"
 #include "platform/FileStatus.h"
+#include "tamsket/Status.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 
 #include <functional>
 
-#include "foundation/Status.h"
 #include "fsaccess/DeepURLIterator.h"
 #include "fsaccess/ItemTest.h"
 #include "fsaccess/RecursiveIterator.h"
 #include "platform/Mounts.h"
+#include "tamsket/Status.h"
 #include "tests/MountedVolume.h"
 
 namespace {

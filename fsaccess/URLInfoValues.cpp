@@ -1,10 +1,10 @@
 // Single values of an item, and the predicates that stand on them.
 #include "foundation/Cast.h"
 #include "foundation/CompareObjects.h"
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/URLInfo.h"
 #include "platform/PropertyList.h"
+#include "tamsket/Status.h"
 
 namespace {
 

@@ -2,13 +2,13 @@
 #include "foundation/Cast.h"
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/URLInfo.h"
 #include "fsaccess/VolumeInfoRecord.h"
 #include "platform/FileSystemKinds.h"
 #include "platform/VolumeCalls.h"
 #include "platform/VolumeValues.h"
+#include "tamsket/Status.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "foundation/Status.h"
 #include "fsaccess/URLInfo.h"
 #include "fsaccess/VolumeInfoRecord.h"
 #include "platform/FileSystemKinds.h"
 #include "platform/VolumeValues.h"
+#include "tamsket/Status.h"
 #include "tests/LogRecorder.h"
 #include "tests/MountedVolume.h"
 #include "tests/TestPreferences.h"

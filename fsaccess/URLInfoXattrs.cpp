@@ -1,13 +1,13 @@
 // Reading, comparing and writing the extended attributes of an item.
 #include <algorithm>
 
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/URLInfo.h"
 #include "fsaccess/XattrNames.h"
 #include "fsaccess/XattrRules.h"
 #include "fsaccess/Xattrs.h"
 #include "platform/ItemAttributes.h"
+#include "tamsket/Status.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "fsaccess/URLIterator.h"
 
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
+#include "tamsket/Status.h"
 
 int32_t OpenEnumerator(const TQkURLInfo& folder, uint32_t options, const ResourceKeySet& keys,
                        TRef<QkURLEnumeratorRef>& enumerator) {

@@ -1,7 +1,6 @@
 #include "fsaccess/VolumeInfo.h"
 
 #include "foundation/Cast.h"
-#include "foundation/Status.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/URLInfo.h"
 #include "platform/Identities.h"
@@ -9,6 +8,7 @@
 #include "platform/PropertyList.h"
 #include "platform/VolumeCalls.h"
 #include "platform/VolumeValues.h"
+#include "tamsket/Status.h"
 
 namespace {
 
@@ -141,7 +141,7 @@ bool TFSVolumeInfo::SyncVolumeProperties(std::set<Property>& changed) {
   const TString format = VolumeFormatString();
   const std::lock_guard guard(fLock);
   if (std::exchange(fFormatString, format) == format) return false;
-  changed.insert("vstr"_4cc);
+  changed.insert(prVolumeFormatString);
   return true;
 }
 

@@ -1,9 +1,9 @@
 // How a volume leaves.
 #include <algorithm>
 
-#include "foundation/Status.h"
 #include "fsaccess/VolumeInfo.h"
 #include "platform/VolumeCalls.h"
+#include "tamsket/Status.h"
 
 int32_t TFSVolumeInfo::Eject() {
   if (fOperationCount != 0) return kStatusLockRefused;

@@ -4,7 +4,7 @@
 
 #include <thread>
 
-#include "foundation/Status.h"
+#include "tamsket/Status.h"
 #include "tests/PartitionedDisk.h"
 #include "tests/VolumeRecords.h"
 

@@ -6,8 +6,8 @@
 #include <list>
 #include <thread>
 
-#include "foundation/Status.h"
 #include "platform/VolumeCalls.h"
+#include "tamsket/Status.h"
 #include "tests/PartitionedDisk.h"
 #include "tests/VolumeNotices.h"
 #include "tests/VolumeRecords.h"

@@ -186,7 +186,7 @@ class Reader {
     QkDictionary::Map entries;
     while (!keys.empty()) {
       const Part* const key = ReadInner(dictionary, keys, depth);
-      if (!key || key->object->typeID() != QkTypeID::String) return;
+      if (!key || key->object->typeID() != kQkTypeString) return;
       const Part* const value = ReadInner(dictionary, values, depth);
       if (!value) return;
       entries.insert_or_assign(key->object, value->object);

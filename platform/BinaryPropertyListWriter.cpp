@@ -44,20 +44,20 @@ class Writer {
     const size_t number = fParts.size();
     std::vector<QkTypeRef> contents;
     switch (object->typeID()) {
-      case QkTypeID::String: {
+      case kQkTypeString: {
         const auto [known, isNew] = fStrings.try_emplace(object, number);
         if (!isNew && MayShare(*static_cast<QkStringRef>(object))) return known->second;
         break;
       }
-      case QkTypeID::Boolean:
-      case QkTypeID::Number:
-      case QkTypeID::Date:
-      case QkTypeID::Data:
+      case kQkTypeBoolean:
+      case kQkTypeNumber:
+      case kQkTypeDate:
+      case kQkTypeData:
         break;
-      case QkTypeID::Array:
+      case kQkTypeArray:
         for (const auto& value : *static_cast<QkArrayRef>(object)) contents.push_back(value.get());
         break;
-      case QkTypeID::Dictionary: {
+      case kQkTypeDictionary: {
         const auto entries = SortedEntries(*static_cast<QkDictionaryRef>(object));
         if (!entries) return std::nullopt;
         for (const PropertyListEntry& entry : *entries) contents.push_back(entry.key);
@@ -90,13 +90,13 @@ class Writer {
 
   void WritePart(const Part& part) {
     switch (part.object->typeID()) {
-      case QkTypeID::String:
+      case kQkTypeString:
         WriteString(*static_cast<QkStringRef>(part.object));
         break;
-      case QkTypeID::Boolean:
+      case kQkTypeBoolean:
         Append(static_cast<QkNumberRef>(part.object)->boolValue() ? 0x09 : 0x08, 1);
         break;
-      case QkTypeID::Number: {
+      case kQkTypeNumber: {
         const auto& number = *static_cast<QkNumberRef>(part.object);
         if (number.isDouble()) {
           Append(0x23, 1);
@@ -106,18 +106,18 @@ class Writer {
         }
         break;
       }
-      case QkTypeID::Date:
+      case kQkTypeDate:
         Append(0x33, 1);
         Append(std::bit_cast<uint64_t>(static_cast<QkDateRef>(part.object)->absoluteTime()), 8);
         break;
-      case QkTypeID::Data: {
+      case kQkTypeData: {
         const std::span<const uint8_t> bytes = static_cast<QkDataRef>(part.object)->bytes();
         WriteMarker(0x40, bytes.size());
         fBytes.insert(fBytes.end(), bytes.begin(), bytes.end());
         break;
       }
       default: {
-        const bool isArray = part.object->typeID() == QkTypeID::Array;
+        const bool isArray = part.object->typeID() == kQkTypeArray;
         WriteMarker(isArray ? 0xA0 : 0xD0, part.contents.size() / (isArray ? 1 : 2));
         for (const size_t number : part.contents) Append(number, fReferenceSize);
       }

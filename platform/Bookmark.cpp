@@ -37,7 +37,7 @@ TRef<ZvURL*> URLOf(const Path& path, bool isDirectory) {
 
 TRef<QkDictionaryRef> Contents(QkDataRef data) {
   const TRef<ZvObject*> list = data ? QkPropertyListRead(data->bytes()) : nullptr;
-  if (!list || list->typeID() != QkTypeID::Dictionary) return nullptr;
+  if (!list || list->typeID() != kQkTypeDictionary) return nullptr;
   const auto* const contents = static_cast<QkDictionaryRef>(list.get());
   return contents->objectForKey(_kQkURLBookmarkURLStringKey) ? contents : nullptr;
 }

@@ -12,7 +12,6 @@
 #include "platform/FileStatus.h"
 #include "platform/Files.h"
 #include "platform/PropertyList.h"
-#include "tamsket/MainBundle.h"
 
 namespace {
 
@@ -48,7 +47,7 @@ TRef<QkDictionaryRef> InformationOf(QkStringRef identifier) {
 
 QkStringRef StringIn(QkDictionaryRef dictionary, QkStringRef key) {
   const ZvObject* const value = dictionary->objectForKey(key);
-  return value && value->typeID() == QkTypeID::String ? static_cast<QkStringRef>(value) : nullptr;
+  return value && value->typeID() == kQkTypeString ? static_cast<QkStringRef>(value) : nullptr;
 }
 
 // The language of "de_DE.UTF-8", empty when the user has named none.
@@ -85,7 +84,7 @@ MainBundle& GetMainBundle() {
 
 }  // namespace
 
-void VKSetMainBundleIdentifier(const char* identifier) {
+void QkBundle::setMainIdentifier(const char* identifier) {
   TRef<QkStringRef> string = identifier ? ZvString::withUTF8(identifier) : nullptr;
   MainBundle& bundle = GetMainBundle();
   std::lock_guard guard(bundle.lock);
@@ -102,7 +101,7 @@ QkBundle* QkBundle::own() {
   static QkBundle* const bundle = [] {
     TRef<QkStringRef> folder;
     Dl_info library;
-    if (dladdr(reinterpret_cast<const void*>(&VKSetMainBundleIdentifier), &library) != 0) {
+    if (dladdr(reinterpret_cast<const void*>(&GetMainBundle), &library) != 0) {
       const std::string_view file = library.dli_fname;
       folder = ZvString::withFileName(std::string(file.substr(0, file.rfind('/'))) + "/tamsket");
     }

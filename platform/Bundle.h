@@ -9,10 +9,11 @@
 
 class QkBundle final : public ZvObject {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::Bundle;
+  static constexpr QkTypeID kTypeID = kQkTypeBundle;
 
   // The program that this process runs, as far as it has told (tamsket/MainBundle.h).
   static TRef<QkBundle*> main();
+  static void setMainIdentifier(const char* identifier);  // UTF-8; null for none
   // This library's own bundle: the folder "tamsket" beside the library's file.
   static QkBundle* own();
   // The bundle in a folder, read anew at every call. Null when there is no folder.

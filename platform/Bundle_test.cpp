@@ -5,7 +5,6 @@
 
 #include <cstdlib>
 
-#include "tamsket/MainBundle.h"
 #include "tests/TemporaryFolder.h"
 
 // This program's own information.
@@ -32,9 +31,9 @@ std::string Entry(const std::string& key, const std::string& text) {
 
 TEST(Bundle, TheHostNamesTheMainBundle) {
   EXPECT_EQ(QkBundle::main()->identifier(), nullptr);
-  VKSetMainBundleIdentifier("com.example.host");
+  QkBundle::setMainIdentifier("com.example.host");
   EXPECT_TRUE(QkEqual(QkBundle::main()->identifier(), "com.example.host"_qk));
-  VKSetMainBundleIdentifier(nullptr);
+  QkBundle::setMainIdentifier(nullptr);
   EXPECT_EQ(QkBundle::main()->identifier(), nullptr);
 }
 

@@ -18,7 +18,7 @@
 
 class QkArray : public ZvObject {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::Array;
+  static constexpr QkTypeID kTypeID = kQkTypeArray;
 
   size_t count() const { return fObjects.size(); }
   ZvObject* objectAtIndex(size_t index) const { return fObjects[index].get(); }
@@ -39,7 +39,6 @@ class QkArray : public ZvObject {
   std::vector<TRef<ZvObject*>> fObjects;
   unsigned long fMutations = 0;
 };
-using QkArrayRef = const QkArray*;
 
 class ZvArray : public QkArray {
  public:
@@ -66,7 +65,7 @@ using QkMutableArrayRef = ZvMutableArray*;
 
 class QkDictionary : public ZvObject {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::Dictionary;
+  static constexpr QkTypeID kTypeID = kQkTypeDictionary;
   using Map = std::unordered_map<TRef<ZvObject*>, TRef<ZvObject*>, ObjectHash, ObjectEqual>;
 
   size_t count() const { return fEntries.size(); }
@@ -85,7 +84,6 @@ class QkDictionary : public ZvObject {
   explicit QkDictionary(Map entries) : fEntries(std::move(entries)) {}
   Map fEntries;
 };
-using QkDictionaryRef = const QkDictionary*;
 
 class ZvDictionary : public QkDictionary {
  public:
@@ -113,7 +111,7 @@ using QkMutableDictionaryRef = ZvMutableDictionary*;
 
 class QkSet : public ZvObject {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::Set;
+  static constexpr QkTypeID kTypeID = kQkTypeSet;
   using Set = std::unordered_set<TRef<ZvObject*>, ObjectHash, ObjectEqual>;
 
   size_t count() const { return fObjects.size(); }

@@ -66,7 +66,7 @@ TRef<QkDictionaryRef> ReadEmbeddedInfo(QkURLRef url) {
     if (name.substr(0, name.find('\0')) != kSection) continue;
     const auto bytes = file.ReadPart(section.sh_offset, section.sh_size);
     const TRef<ZvObject*> list = bytes ? QkPropertyListRead(*bytes) : nullptr;
-    if (!list || list->typeID() != QkTypeID::Dictionary) return nullptr;
+    if (!list || list->typeID() != kQkTypeDictionary) return nullptr;
     return static_cast<QkDictionaryRef>(list.get());
   }
   return nullptr;

@@ -2,7 +2,9 @@
 
 #include "platform/Values.h"
 
-QkTypeID QkError::typeID() const { return kTypeID; }
+QkTypeID QkError::typeID() const {
+  return kTypeID;
+}
 
 bool QkError::isEqual(QkTypeRef other) const {
   if (this == other) return true;
@@ -12,13 +14,17 @@ bool QkError::isEqual(QkTypeRef other) const {
          QkEqual(userInfo(), error.userInfo());
 }
 
-size_t QkError::hash() const { return fDomain->hash() ^ static_cast<size_t>(fCode); }
+size_t QkError::hash() const {
+  return fDomain->hash() ^ static_cast<size_t>(fCode);
+}
 
 std::string QkError::description() const {
   return fDomain->description() + " " + std::to_string(fCode);
 }
 
-TRef<ZvObject*> QkError::copy() const { return const_cast<QkError*>(this); }
+TRef<ZvObject*> QkError::copy() const {
+  return const_cast<QkError*>(this);
+}
 
 TRef<ZvError*> ZvError::with(QkStringRef domain, int64_t code, QkDictionaryRef userInfo) {
   return TAutoRef<ZvError*>(new ZvError(domain, code, userInfo));

@@ -6,7 +6,7 @@
 
 class QkError : public ZvObject {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::Error;
+  static constexpr QkTypeID kTypeID = kQkTypeError;
 
   QkStringRef domain() const { return fDomain.get(); }
   int64_t code() const { return fCode; }
@@ -27,7 +27,6 @@ class QkError : public ZvObject {
   int64_t fCode;
   TRef<QkDictionaryRef> fUserInfo;
 };
-using QkErrorRef = const QkError*;
 
 class ZvError final : public QkError {
  public:

@@ -7,16 +7,15 @@
 #include "platform/FileStatus.h"
 #include "platform/Values.h"
 
-inline constexpr int64_t kAbsoluteTimeZero = 978307200;  // 2001-01-01 in seconds since 1970
-
 inline QkAbsoluteTime AbsoluteTimeOf(const FileTime& time) {
-  return static_cast<double>(time.seconds - kAbsoluteTimeZero) + time.nanoseconds / 1e9;
+  return static_cast<double>(time.seconds - kQkAbsoluteTimeIntervalSince1970) +
+         time.nanoseconds / 1e9;
 }
 
 inline FileTime FileTimeOf(QkAbsoluteTime time) {
   const double seconds = std::floor(time);
   const auto nanoseconds = static_cast<uint32_t>(std::round((time - seconds) * 1e9));
   const bool isNextSecond = nanoseconds == 1'000'000'000;
-  return {static_cast<int64_t>(seconds) + kAbsoluteTimeZero + isNextSecond,
+  return {static_cast<int64_t>(seconds) + kQkAbsoluteTimeIntervalSince1970 + isNextSecond,
           isNextSecond ? 0 : nanoseconds};
 }

@@ -24,7 +24,7 @@ class FileReferenceURLTest : public testing::Test, protected TemporaryFolder {
     return QkURLCreateFileReferenceURL(PathURL(path).get());
   }
   std::string PlaceOf(const TRef<ZvURL*>& url) const {
-    const TRef<ZvString*> path = QkURLCopyFileSystemPath(url.get());
+    const TRef<ZvString*> path = FileSystemPathOf(url.get());
     return path ? fs::path(path->utf8()).lexically_relative(fs::canonical(Path())).string()
                 : "gone";
   }

@@ -22,7 +22,7 @@ using PosixAccessList = std::vector<uint8_t>;
 
 class QkFileSecurity final : public ZvObject {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::FileSecurity;
+  static constexpr QkTypeID kTypeID = kQkTypeFileSecurity;
   static TRef<QkFileSecurity*> make();
 
   std::optional<uid_t> owner;
@@ -51,7 +51,6 @@ class QkFileSecurity final : public ZvObject {
  private:
   QkFileSecurity() = default;
 };
-using QkFileSecurityRef = QkFileSecurity*;
 
 // What the files in a folder get of its security: nothing that means something else for a file.
 TRef<QkFileSecurity*> _FSFileSecurityCreateForFileFromDirectory(const QkFileSecurity& folder);

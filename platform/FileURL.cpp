@@ -41,7 +41,7 @@ TRef<ZvURL*> ZvURL::fileURL(QkStringRef path, bool isDirectory) {
 }
 
 TRef<ZvURL*> ZvURL::fileURL(QkURLRef folder, QkStringRef name, bool isDirectory) {
-  TRef<ZvString*> path = QkURLCopyFileSystemPath(folder);
+  TRef<ZvString*> path = FileSystemPathOf(folder);
   if (!path || !name || !Files::IsItemName(name->utf8())) return nullptr;
   return TAutoRef<ZvURL*>(new FileURL(std::move(path), Immutable(name), isDirectory));
 }
@@ -58,13 +58,13 @@ TRef<ZvString*> FileURL::lastPathComponent() const {
 }
 
 TRef<ZvURL*> QkURLCreateFilePathURL(QkURLRef url, TRef<QkErrorRef>* error) {
-  const TRef<ZvString*> path = QkURLCopyFileSystemPath(url);
+  const TRef<ZvString*> path = FileSystemPathOf(url);
   if (error) *error = path ? nullptr : ErrorAbout(url, _QkURLIsFileURL(url) ? kENOENT : kEINVAL);
   return path ? ZvURL::fileURL(path.get(), url->hasDirectoryPath()) : nullptr;
 }
 
 bool QkURLGetFileSystemRepresentation(QkURLRef url, bool, uint8_t* buffer, long size) {
-  const TRef<ZvString*> path = QkURLCopyFileSystemPath(url);
+  const TRef<ZvString*> path = FileSystemPathOf(url);
   if (!path) return false;
   const std::string_view bytes = path->utf8();
   if (size < 0 || bytes.size() >= static_cast<size_t>(size)) return false;
@@ -73,7 +73,7 @@ bool QkURLGetFileSystemRepresentation(QkURLRef url, bool, uint8_t* buffer, long 
   return true;
 }
 
-TRef<ZvString*> QkURLCopyFileSystemPath(QkURLRef url) {
+TRef<ZvString*> FileSystemPathOf(QkURLRef url) {
   if (!_QkURLIsFileURL(url)) return nullptr;
   TRef<ZvString*> path = url->path();
   return path->length() > 0 ? path : nullptr;

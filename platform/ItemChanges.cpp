@@ -85,7 +85,7 @@ ErrorNumber ItemChanges::add(ResourceKey key, QkTypeRef value) {
 
 ErrorNumber ItemChanges::add(QkDictionaryRef values) {
   for (const auto& [key, value] : *values) {
-    if (key->typeID() != QkTypeID::String) return kEINVAL;
+    if (key->typeID() != kQkTypeString) return kEINVAL;
     const ResourceKey name = ResourceKeyNamed(static_cast<QkStringRef>(key.get()));
     if (const ErrorNumber error = add(name, value.get())) return error;
   }

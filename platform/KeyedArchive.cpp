@@ -46,15 +46,15 @@ void ZvKeyedArchiver::encodeObject(QkTypeRef value, QkStringRef key) {
 TRef<ZvObject*> ZvKeyedArchiver::Encode(QkTypeRef object, int depth) {
   if (!object || depth > kMaxPropertyListDepth) return nullptr;
   switch (object->typeID()) {
-    case QkTypeID::String:
-    case QkTypeID::Boolean:
-    case QkTypeID::Number:
-    case QkTypeID::Date:
-    case QkTypeID::Data:
+    case kQkTypeString:
+    case kQkTypeBoolean:
+    case kQkTypeNumber:
+    case kQkTypeDate:
+    case kQkTypeData:
       return const_cast<ZvObject*>(object);
-    case QkTypeID::Array:
+    case kQkTypeArray:
       return EncodeArray(*static_cast<QkArrayRef>(object), depth);
-    case QkTypeID::Dictionary:
+    case kQkTypeDictionary:
       return EncodeDictionary(*static_cast<QkDictionaryRef>(object), depth);
     default: {
       const auto* const coding = dynamic_cast<const ZvCoding*>(object);

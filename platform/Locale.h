@@ -5,7 +5,7 @@
 
 class QkLocale final : public ZvObject {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::Locale;
+  static constexpr QkTypeID kTypeID = kQkTypeLocale;
 
   explicit QkLocale(TRef<ZvString*> countryCode) : fCountryCode(std::move(countryCode)) {}
 

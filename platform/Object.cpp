@@ -40,7 +40,7 @@ thread_local AutoreleaseStack tAutoreleased;
 
 }  // namespace
 
-ZvNull* const kQkNull = &gNull.value;
+constinit ZvNull* const kQkNull = &gNull.value;
 
 void QkRetain(const void* pointer) {
   if (!pointer) return;
@@ -62,7 +62,7 @@ void QkRelease(const void* pointer) {
 }
 
 QkTypeID ZvObject::typeID() const {
-  return QkTypeID::Object;
+  return kQkTypeObject;
 }
 bool ZvObject::isEqual(QkTypeRef other) const {
   return this == other;
@@ -87,17 +87,19 @@ ZvObject::~ZvObject() {
   if (fCount.load(std::memory_order_relaxed) & kHasSide) ObjectSide::Remove(this);
 }
 
-StAutoreleaseScope::StAutoreleaseScope() : fStart(tThreadEnded ? 0 : tAutoreleased.Size()) {}
-StAutoreleaseScope::~StAutoreleaseScope() {
-  if (!tThreadEnded) tAutoreleased.ReleaseFrom(fStart);
+size_t StAutoreleaseScope::Begin() {
+  return tThreadEnded ? 0 : tAutoreleased.Size();
+}
+void StAutoreleaseScope::End(size_t start) {
+  if (!tThreadEnded) tAutoreleased.ReleaseFrom(start);
 }
 
 void detail::Autorelease(const ZvObject* owned) {
   if (!tThreadEnded) tAutoreleased.Push(owned);
 }
 
-bool QkEqual(QkTypeRef a, QkTypeRef b) {
-  return a == b || (a && b && a->isEqual(b));
+bool QkEqual(const void* a, const void* b) {
+  return a == b || (a && b && static_cast<QkTypeRef>(a)->isEqual(static_cast<QkTypeRef>(b)));
 }
 
 QkTypeID ZvNull::typeID() const {

@@ -59,7 +59,7 @@ TRef<QkDictionaryRef> PlaceholderDictionary(QkURLRef url) {
 TRef<ZvString*> _QkURLCopyLogicalNameOfPromiseAtURL(QkURLRef url) {
   const TRef<QkDictionaryRef> placeholder = PlaceholderDictionary(url);
   ZvObject* const name = placeholder ? placeholder->objectForKey(kQkURLNameKey) : nullptr;
-  if (!name || name->typeID() != QkTypeID::String) return nullptr;
+  if (!name || name->typeID() != kQkTypeString) return nullptr;
   return static_cast<ZvString*>(name);
 }
 

@@ -20,7 +20,7 @@ TRef<QkDictionaryRef> QkPropertyListReadDictionary(QkURLRef file) {
   const TRef<QkReadStreamRef> stream = QkReadStream::withURL(file);
   if (!stream || !stream->open()) return nullptr;
   const TRef<ZvObject*> list = QkPropertyListRead(stream.get());
-  if (!list || list->typeID() != QkTypeID::Dictionary) return nullptr;
+  if (!list || list->typeID() != kQkTypeDictionary) return nullptr;
   return static_cast<QkDictionaryRef>(list.get());
 }
 
@@ -40,7 +40,7 @@ std::optional<std::vector<PropertyListEntry>> SortedEntries(const QkDictionary& 
   std::vector<PropertyListEntry> entries;
   entries.reserve(dictionary.count());
   for (const auto& [key, value] : dictionary) {
-    if (key->typeID() != QkTypeID::String) return std::nullopt;
+    if (key->typeID() != kQkTypeString) return std::nullopt;
     entries.push_back({static_cast<QkStringRef>(key.get()), value.get()});
   }
   std::sort(entries.begin(), entries.end(), [](const auto& a, const auto& b) {

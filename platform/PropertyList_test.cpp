@@ -24,7 +24,7 @@ std::string Kind(const std::string& element) {
   const TRef<ZvObject*> value = ReadElement(element);
   if (!value) return "refused";
   const bool real =
-      value->typeID() == QkTypeID::Number && static_cast<QkNumberRef>(value.get())->isDouble();
+      value->typeID() == kQkTypeNumber && static_cast<QkNumberRef>(value.get())->isDouble();
   return std::to_string(static_cast<int>(value->typeID())) + (real ? "r " : " ") +
          value->description();
 }
@@ -52,9 +52,9 @@ TRef<ZvObject*> EveryKind() {
 // Equal content, and the same kinds of number inside, which equality alone does not tell.
 std::string KindsOf(QkTypeRef object) {
   std::string kinds(1, static_cast<char>('A' + static_cast<int>(object->typeID())));
-  if (object->typeID() == QkTypeID::Number)
+  if (object->typeID() == kQkTypeNumber)
     kinds += static_cast<QkNumberRef>(object)->isDouble() ? 'r' : 'i';
-  if (object->typeID() == QkTypeID::Array) {
+  if (object->typeID() == kQkTypeArray) {
     for (const auto& value : *static_cast<QkArrayRef>(object)) kinds += KindsOf(value.get());
   }
   return kinds;

@@ -13,7 +13,7 @@ constexpr uint64_t kMaxSize = 64 << 20;
 // Nothing unless the object is an integer that T holds.
 template <class T>
 std::optional<T> Integer(QkTypeRef object) {
-  if (object->typeID() != QkTypeID::Number) return std::nullopt;
+  if (object->typeID() != kQkTypeNumber) return std::nullopt;
   const auto* const number = static_cast<QkNumberRef>(object);
   const int64_t value = number->int64Value();
   if (number->isDouble() || value != static_cast<T>(value)) return std::nullopt;
@@ -100,14 +100,14 @@ ErrorNumber ResourceFile::Write(std::span<const uint8_t> bytes) const {
 
 bool ResourceFile::Parse(std::span<const uint8_t> bytes, Resources& resources) {
   const TRef<ZvObject*> list = QkPropertyListRead(bytes);
-  if (!list || list->typeID() != QkTypeID::Array) return false;
+  if (!list || list->typeID() != kQkTypeArray) return false;
   const auto* const array = static_cast<QkArrayRef>(list.get());
   if (array->count() % 3 != 0) return false;
   for (size_t i = 0; i < array->count(); i += 3) {
     const std::optional<uint32_t> type = Integer<uint32_t>(array->objectAtIndex(i));
     const std::optional<int16_t> identifier = Integer<int16_t>(array->objectAtIndex(i + 1));
     ZvObject* const data = array->objectAtIndex(i + 2);
-    if (!type || !identifier || data->typeID() != QkTypeID::Data) return false;
+    if (!type || !identifier || data->typeID() != kQkTypeData) return false;
     resources[{*type, *identifier}] = static_cast<QkDataRef>(data);
   }
   return true;

@@ -4,10 +4,12 @@
 
 #include "platform/ValueSources.h"
 
+constexpr QkStringRef kQkURLTagNamesKey = "ZvURLTagNamesKey"_qk;
+
 namespace {
 
 constexpr struct {
-  ZvString* name;
+  QkStringRef name;
   ResourceKey key;
 } kKeys[] = {
     {kQkURLNameKey, ResourceKey::Name},
@@ -110,7 +112,7 @@ ResourceKey ResourceKeyNamed(QkStringRef name) {
 ResourceKeySet::ResourceKeySet(QkArrayRef names) {
   if (!names) return;
   for (const TRef<ZvObject*>& name : *names) {
-    if (name->typeID() == QkTypeID::String)
+    if (name->typeID() == kQkTypeString)
       add(ResourceKeyNamed(static_cast<QkStringRef>(name.get())));
   }
 }

@@ -101,7 +101,7 @@ inline ZvString* const kQkURLVolumeSupportsAccessPermissionsKey =
 
 inline ZvString* const _kQkURLStratafilePlaceholderDictionaryKey =
     "_ZvURLStratafilePlaceholderDictionaryKey"_qk;
-inline ZvString* const kQkURLTagNamesKey = "ZvURLTagNamesKey"_qk;
+// kQkURLTagNamesKey is exported: see tamsket/Core.h.
 
 // The same strings under the names of the object framework.
 inline ZvString* const ZvURLNameKey = kQkURLNameKey;

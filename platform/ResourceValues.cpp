@@ -56,7 +56,7 @@ bool IsPartOfURL(ResourceKey key) {
 }
 
 TRef<ZvObject*> PartOfURL(ResourceKey key, QkURLRef url) {
-  if (key == ResourceKey::Path) return QkURLCopyFileSystemPath(url);
+  if (key == ResourceKey::Path) return FileSystemPathOf(url);
   return ParentOf(url);
 }
 
@@ -119,7 +119,7 @@ TRef<QkErrorRef> QkURLCopyResourcePropertiesForKeys(QkURLRef url, QkArrayRef key
     return error;
   const TRef<ZvMutableDictionary*> found = ZvMutableDictionary::withCapacity(keys->count());
   for (const TRef<ZvObject*>& key : *keys) {
-    if (key->typeID() != QkTypeID::String) return ErrorAbout(url, kEINVAL);
+    if (key->typeID() != kQkTypeString) return ErrorAbout(url, kEINVAL);
     TRef<ZvObject*> value;
     if (TRef<QkErrorRef> error =
             QkURLCopyResourcePropertyForKey(url, static_cast<QkStringRef>(key.get()), value))

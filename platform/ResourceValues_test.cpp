@@ -70,8 +70,8 @@ TEST_F(ResourceValuesTest, AValueStaysUntilItIsForgotten) {
 TEST_F(ResourceValuesTest, SeveralKeysAreReadAtOnce) {
   fFolder.Write("a", "four");
   const TRef<ZvURL*> url = URL("a");
-  const TRef<ZvArray*> keys =
-      ZvArray::with({kQkURLNameKey, kQkURLFileSizeKey, kQkURLTagNamesKey, kQkURLFileSecurityKey});
+  const TRef<ZvArray*> keys = ZvArray::with(
+      {kQkURLNameKey, kQkURLFileSizeKey, kQkURLTagNamesKey->copy(), kQkURLFileSecurityKey});
   TRef<QkDictionaryRef> values;
   ASSERT_FALSE(QkURLCopyResourcePropertiesForKeys(url.get(), keys.get(), values));
   EXPECT_EQ(values->count(), 3);

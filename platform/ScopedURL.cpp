@@ -21,7 +21,7 @@ ErrorNumber OpenItem(const std::string& path, bool isReadOnly, OpenFile& item) {
 }  // namespace
 
 TRef<ZvSecurityScopedURLWrapper*> ZvSecurityScopedURLWrapper::with(QkURLRef url, bool isReadOnly) {
-  const TRef<ZvString*> path = QkURLCopyFileSystemPath(url);
+  const TRef<ZvString*> path = FileSystemPathOf(url);
   OpenFile item;
   if (!path || OpenItem(std::string(path->utf8()), isReadOnly, item) != kNoError) return nullptr;
   return TAutoRef<ZvSecurityScopedURLWrapper*>(

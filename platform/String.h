@@ -42,7 +42,7 @@ class Utf8Form {
 
 class QkString : public ZvObject {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::String;
+  static constexpr QkTypeID kTypeID = kQkTypeString;
 
   size_t length() const { return fLength; }
   bool isEndless() const { return fIsEndless; }
@@ -124,7 +124,6 @@ class QkString : public ZvObject {
   const char16_t* mutableWide() const;
   std::string_view wideUtf8() const;
 };
-using QkStringRef = const QkString*;
 
 class ZvString : public QkString {
  public:

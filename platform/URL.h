@@ -9,16 +9,14 @@
 #include "platform/KnownValues.h"
 #include "platform/String.h"
 
-class QkError;
 class ZvURL;
-using QkErrorRef = const QkError*;
 
 // The system's paths are shorter than so many bytes, though the machine's may be longer.
 inline constexpr size_t kQkPathLimit = 1024;
 
 class QkURL : public ZvObject {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::URL;
+  static constexpr QkTypeID kTypeID = kQkTypeURL;
 
   virtual QkStringRef scheme() const;  // in lower case; never null
   // Decoded; never null. The items of a folder share its text, so this may put a new string
@@ -53,7 +51,6 @@ class QkURL : public ZvObject {
   mutable KnownValues fKnownValues;
   const bool fIsDirectory;
 };
-using QkURLRef = const QkURL*;
 
 class ZvURL : public QkURL {
  public:
@@ -86,7 +83,7 @@ TRef<ZvURL*> QkURLCreateFileReferenceURL(QkURLRef url, TRef<QkErrorRef>* error =
 // fit; the buffer then keeps what it held.
 bool QkURLGetFileSystemRepresentation(QkURLRef url, bool resolveAgainstBase, uint8_t* buffer,
                                       long size);
-TRef<ZvString*> QkURLCopyFileSystemPath(QkURLRef url);  // null when there is none
+TRef<ZvString*> FileSystemPathOf(QkURLRef url);  // null when there is none
 
 // Asks the disk, whatever the URL knows.
 bool QkURLResourceIsReachable(QkURLRef url, TRef<QkErrorRef>* error = nullptr);

@@ -15,17 +15,14 @@ namespace {
 constinit EndlessObject<QkBoolean> gTrue{true};
 constinit EndlessObject<QkBoolean> gFalse{false};
 
-// Seconds from 1970 to 2001.
-constexpr double kAbsoluteTimeEpoch = 978307200;
-
 size_t HashBytes(std::span<const uint8_t> bytes) {
   return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
 }  // namespace
 
-QkBoolean* const kQkBooleanTrue = &gTrue.value;
-QkBoolean* const kQkBooleanFalse = &gFalse.value;
+constinit QkBoolean* const kQkBooleanTrue = &gTrue.value;
+constinit QkBoolean* const kQkBooleanFalse = &gFalse.value;
 
 // -- Numbers
 
@@ -78,14 +75,17 @@ class Number final : public ZvNumber {
 };
 }  // namespace
 
+TRef<ZvNumber*> ZvNumber::with(int8_t value) {
+  return TAutoRef<ZvNumber*>(new Number(kQkNumberSInt8, value));
+}
 TRef<ZvNumber*> ZvNumber::with(int16_t value) {
-  return TAutoRef<ZvNumber*>(new Number(QkNumberType::SInt16, value));
+  return TAutoRef<ZvNumber*>(new Number(kQkNumberSInt16, value));
 }
 TRef<ZvNumber*> ZvNumber::with(int32_t value) {
-  return TAutoRef<ZvNumber*>(new Number(QkNumberType::SInt32, value));
+  return TAutoRef<ZvNumber*>(new Number(kQkNumberSInt32, value));
 }
 TRef<ZvNumber*> ZvNumber::with(int64_t value) {
-  return TAutoRef<ZvNumber*>(new Number(QkNumberType::SInt64, value));
+  return TAutoRef<ZvNumber*>(new Number(kQkNumberSInt64, value));
 }
 TRef<ZvNumber*> ZvNumber::with(double value) {
   return TAutoRef<ZvNumber*>(new Number(value));
@@ -130,7 +130,7 @@ size_t QkDate::hash() const {
 }
 
 std::string QkDate::description() const {
-  const double since1970 = std::floor(fTime + kAbsoluteTimeEpoch);
+  const double since1970 = std::floor(fTime + kQkAbsoluteTimeIntervalSince1970);
   if (!(std::abs(since1970) < 0x1p63)) return "<date>";
   const auto seconds = static_cast<time_t>(since1970);
   tm parts;
@@ -150,7 +150,7 @@ TRef<ZvDate*> ZvDate::with(QkAbsoluteTime time) {
 
 QkAbsoluteTime QkAbsoluteTimeGetCurrent() {
   const std::chrono::duration<double> now = std::chrono::system_clock::now().time_since_epoch();
-  return now.count() - kAbsoluteTimeEpoch;
+  return now.count() - kQkAbsoluteTimeIntervalSince1970;
 }
 
 // -- Bytes

@@ -11,15 +11,12 @@
 class ZvNumber;
 class ZvString;
 
-// The type a number was made with, which it keeps.
-enum class QkNumberType : int { SInt8 = 1, SInt16 = 2, SInt32 = 3, SInt64 = 4, Double = 13 };
-
 class QkNumber : public ZvObject {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::Number;
+  static constexpr QkTypeID kTypeID = kQkTypeNumber;
 
-  QkNumberType numberType() const { return fType; }
-  bool isDouble() const { return fType == QkNumberType::Double; }
+  QkNumberType numberType() const { return fType; }  // the one that it was made with
+  bool isDouble() const { return fType == kQkNumberDouble; }
 
   // Conversions keep the value where it fits and the nearest one where it does not.
   int64_t int64Value() const;
@@ -35,7 +32,7 @@ class QkNumber : public ZvObject {
  protected:
   constexpr QkNumber(Lifetime lifetime, QkNumberType type, int64_t value)
       : ZvObject(lifetime), fType(type), fInteger(value) {}
-  explicit QkNumber(double value) : fType(QkNumberType::Double), fDouble(value) {}
+  explicit QkNumber(double value) : fType(kQkNumberDouble), fDouble(value) {}
 
  private:
   QkNumberType fType;
@@ -44,10 +41,10 @@ class QkNumber : public ZvObject {
     double fDouble;
   };
 };
-using QkNumberRef = const QkNumber*;
 
 class ZvNumber : public QkNumber {
  public:
+  static TRef<ZvNumber*> with(int8_t value);
   static TRef<ZvNumber*> with(int16_t value);
   static TRef<ZvNumber*> with(int32_t value);
   static TRef<ZvNumber*> with(int64_t value);
@@ -65,25 +62,20 @@ int QkNumberCompare(QkNumberRef a, QkNumberRef b);
 // A number to the object framework, a type of its own to the core library. Only two exist.
 class QkBoolean final : public ZvNumber {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::Boolean;
+  static constexpr QkTypeID kTypeID = kQkTypeBoolean;
   constexpr explicit QkBoolean(bool value)
-      : ZvNumber(Lifetime::Endless, QkNumberType::SInt8, value ? 1 : 0) {}
+      : ZvNumber(Lifetime::Endless, kQkNumberSInt8, value ? 1 : 0) {}
   QkTypeID typeID() const override;
   std::string description() const override;
 };
-using QkBooleanRef = const QkBoolean*;
-extern QkBoolean* const kQkBooleanTrue;
-extern QkBoolean* const kQkBooleanFalse;
+
 inline QkBoolean* QkBooleanWith(bool value) {
   return value ? kQkBooleanTrue : kQkBooleanFalse;
 }
 
-// Seconds since 2001-01-01 00:00:00 UTC.
-using QkAbsoluteTime = double;
-
 class QkDate : public ZvObject {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::Date;
+  static constexpr QkTypeID kTypeID = kQkTypeDate;
   QkAbsoluteTime absoluteTime() const { return fTime; }
 
   QkTypeID typeID() const override;
@@ -98,7 +90,6 @@ class QkDate : public ZvObject {
  private:
   QkAbsoluteTime fTime;
 };
-using QkDateRef = const QkDate*;
 
 class ZvDate final : public QkDate {
  public:
@@ -112,7 +103,7 @@ QkAbsoluteTime QkAbsoluteTimeGetCurrent();
 
 class QkData : public ZvObject {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::Data;
+  static constexpr QkTypeID kTypeID = kQkTypeData;
   std::span<const uint8_t> bytes() const { return fBytes; }
   size_t length() const { return fBytes.size(); }
 
@@ -127,7 +118,6 @@ class QkData : public ZvObject {
   explicit QkData(std::vector<uint8_t> bytes) : fBytes(std::move(bytes)) {}
   std::vector<uint8_t> fBytes;
 };
-using QkDataRef = const QkData*;
 
 class ZvData : public QkData {
  public:
@@ -147,11 +137,10 @@ class ZvMutableData final : public ZvData {
  private:
   using ZvData::ZvData;
 };
-using QkMutableDataRef = ZvMutableData*;
 
 class QkUUID final : public ZvObject {
  public:
-  static constexpr QkTypeID kTypeID = QkTypeID::UUID;
+  static constexpr QkTypeID kTypeID = kQkTypeUUID;
   using Bytes = std::array<uint8_t, 16>;
 
   static TRef<QkUUID*> random();
@@ -171,4 +160,3 @@ class QkUUID final : public ZvObject {
   explicit QkUUID(const Bytes& bytes) : fBytes(bytes) {}
   Bytes fBytes;
 };
-using QkUUIDRef = const QkUUID*;

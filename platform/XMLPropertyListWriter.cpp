@@ -26,33 +26,33 @@ class Writer {
   bool Write(QkTypeRef object, int depth) {
     if (depth > kMaxPropertyListDepth) return false;
     switch (object->typeID()) {
-      case QkTypeID::String:
+      case kQkTypeString:
         return WriteText("string", *static_cast<QkStringRef>(object), depth);
-      case QkTypeID::Boolean:
+      case kQkTypeBoolean:
         Line(depth, static_cast<QkNumberRef>(object)->boolValue() ? "<true/>" : "<false/>");
         return true;
-      case QkTypeID::Number: {
+      case kQkTypeNumber: {
         const auto& number = *static_cast<QkNumberRef>(object);
         const std::string_view name = number.isDouble() ? "real" : "integer";
         Element(depth, name, number.description());  // the shortest text that gives the same value
         return true;
       }
-      case QkTypeID::Date:
+      case kQkTypeDate:
         return WriteDate(*static_cast<QkDateRef>(object), depth);
-      case QkTypeID::Data: {
+      case kQkTypeData: {
         std::string text;
         AppendBase64(text, static_cast<QkDataRef>(object)->bytes());
         Element(depth, "data", text);
         return true;
       }
-      case QkTypeID::Array:
+      case kQkTypeArray:
         Line(depth, "<array>");
         for (const auto& value : *static_cast<QkArrayRef>(object)) {
           if (!Write(value.get(), depth + 1)) return false;
         }
         Line(depth, "</array>");
         return true;
-      case QkTypeID::Dictionary: {
+      case kQkTypeDictionary: {
         const auto entries = SortedEntries(*static_cast<QkDictionaryRef>(object));
         if (!entries) return false;
         Line(depth, "<dict>");

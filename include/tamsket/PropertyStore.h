@@ -2,16 +2,18 @@
 // and any thread may call.
 #pragma once
 
-#include "tamsket/Export.h"
+#include "tamsket/Core.h"
 
-class QkURL;
-using QkURLRef = const QkURL*;
-using PropertyStoreRef = struct OpaquePropertyStore*;
+VK_BEGIN_C
+
+typedef struct OpaquePropertyStore* PropertyStoreRef;
 
 // The records that the folder's store has now: none when it has no store, or one that cannot be
 // read. They are the caller's own, and nothing that is done to them is written. Null for no URL, or
 // when memory ran out.
-extern "C" VK_EXPORT PropertyStoreRef _CopyPropertyStoreWithURL(QkURLRef folderURL);
+VK_EXPORT PropertyStoreRef _CopyPropertyStoreWithURL(QkURLRef folderURL);
 
 // Ignores null.
-extern "C" VK_EXPORT void _ReleasePropertyStore(PropertyStoreRef store);
+VK_EXPORT void _ReleasePropertyStore(PropertyStoreRef store);
+
+VK_END_C

@@ -3,8 +3,12 @@
 
 #include "tamsket/Export.h"
 
-// Always true.
-extern "C" VK_EXPORT bool VKRunTests();
+VK_BEGIN_C
 
-// Does nothing, whatever it is called with.
-extern "C" VK_EXPORT void VKSetSuppressMainThreadOpenPropertyStoreAssert(...);
+// Always true.
+VK_EXPORT bool VKRunTests(void);
+
+// Does nothing.
+VK_EXPORT void VKSetSuppressMainThreadOpenPropertyStoreAssert(bool suppress);
+
+VK_END_C

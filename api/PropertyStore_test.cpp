@@ -1,8 +1,7 @@
-#include "api/PropertyStoreHandle.h"
-
 #include <gtest/gtest.h>
 
 #include "Storage/SampleRecords.h"
+#include "api/PropertyStoreHandle.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {

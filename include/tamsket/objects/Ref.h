@@ -1,6 +1,6 @@
-// One-pointer holders of reference-counted objects.
+// One-pointer holders of reference-counted objects, for clients in C++20.
 //
-// TRef<T> owns one reference of the object that it holds, T being a pointer type (TRef<ZvString*>,
+// TRef<T> owns one reference of the object that it holds, T being a pointer type (TRef<ZvObject*>,
 // TRef<QkStringRef>). TAutoRef<T> is the same holder, made from a pointer that already carries a
 // reference for it: what a create or copy call returned. How a type is retained and released is
 // said by TRetainReleasePolicy; classes that count in their own way specialise it.
@@ -10,15 +10,13 @@
 #pragma once
 
 #include <concepts>
+#include <cstddef>
 #include <type_traits>
 #include <utility>
 
-// Adds or drops one reference; null is ignored. They take any object of the layer, and handles
-// whose class is not known here, since the root class stands first in every object.
-void QkRetain(const void* object);
-void QkRelease(const void* object);
+#include "tamsket/Core.h"
 
-// Counts any object of the layer, also under a pointer type that says nothing of its class.
+// Counts any object, also under a pointer type that says nothing of its class.
 struct QkRetainReleasePolicy {
   static void Retain(const void* ref) { QkRetain(ref); }
   static void Release(const void* ref) { QkRelease(ref); }

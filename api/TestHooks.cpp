@@ -4,4 +4,4 @@ bool VKRunTests() {
   return true;
 }
 
-void VKSetSuppressMainThreadOpenPropertyStoreAssert(...) {}
+void VKSetSuppressMainThreadOpenPropertyStoreAssert(bool) {}

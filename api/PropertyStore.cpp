@@ -1,7 +1,8 @@
-#include "api/PropertyStoreHandle.h"
+#include "tamsket/PropertyStore.h"
 
 #include <exception>
 
+#include "api/PropertyStoreHandle.h"
 #include "foundation/Log.h"
 #include "fsaccess/URLInfo.h"
 

@@ -1,0 +1,7 @@
+#include "tamsket/MainBundle.h"
+
+#include "platform/Bundle.h"
+
+void VKSetMainBundleIdentifier(const char* identifier) {
+  QkBundle::setMainIdentifier(identifier);
+}

@@ -1,0 +1,57 @@
+// What a function answers: 0 for success, else a negative number. Errors of the system that have
+// no name here pass through.
+#pragma once
+
+#include "tamsket/Export.h"
+
+typedef int32_t VKStatus;
+
+VK_CONSTANT(VKStatus, kStatusOK, 0);
+
+// -- Of the library's own
+
+VK_CONSTANT(VKStatus, kStatusWrongVolumeFormat, -8000);
+VK_CONSTANT(VKStatus, kStatusWrongVolumeCase, -8001);  // it tells upper from lower case, or not
+VK_CONSTANT(VKStatus, kStatusWrongType, -8050);        // the value does not convert
+VK_CONSTANT(VKStatus, kStatusNoProperty, -8051);  // the code is not known here, or has no value
+VK_CONSTANT(VKStatus, kStatusNothingChanged, -8057);
+VK_CONSTANT(VKStatus, kStatusNoItem, -8058);  // no such item or URL, or a bad name
+VK_CONSTANT(VKStatus, kStatusNoPath, -8060);
+VK_CONSTANT(VKStatus, kStatusNoOperation, -8062);     // also: an iterator has to step again
+VK_CONSTANT(VKStatus, kStatusBufferTooSmall, -8063);  // its length then tells the size needed
+VK_CONSTANT(VKStatus, kStatusBadName, -8069);
+VK_CONSTANT(VKStatus, kStatusNoValue, -8072);      // an argument or a value is missing
+VK_CONSTANT(VKStatus, kStatusLockRefused, -8075);  // an operation is at work there
+VK_CONSTANT(VKStatus, kStatusSystemRestricted, -8079);
+VK_CONSTANT(VKStatus, kStatusNotDeleted, -8081);  // it runs, or something inside it stays
+VK_CONSTANT(VKStatus, kStatusFolderFinished, -8099);
+VK_CONSTANT(VKStatus, kStatusEndOfWalk, -1417);
+
+// -- Made from the errors of the system
+
+VK_CONSTANT(VKStatus, kStatusDiskFull, -34);
+VK_CONSTANT(VKStatus, kStatusIOError, -36);  // also any error that says nothing more
+VK_CONSTANT(VKStatus, kStatusNoMemory, -41);
+VK_CONSTANT(VKStatus, kStatusTooManyOpenFiles, -42);
+VK_CONSTANT(VKStatus, kStatusNotFound, -43);
+VK_CONSTANT(VKStatus, kStatusBusy, -47);  // also a folder that is not empty
+VK_CONSTANT(VKStatus, kStatusExists, -48);
+VK_CONSTANT(VKStatus, kStatusBadParameter, -50);
+VK_CONSTANT(VKStatus, kStatusNotOpen, -51);
+VK_CONSTANT(VKStatus, kStatusNotPermitted, -54);  // also a file that somebody else has locked
+VK_CONSTANT(VKStatus, kStatusReadOnlyVolume, -61);
+VK_CONSTANT(VKStatus, kStatusCancelled, -128);
+VK_CONSTANT(VKStatus, kStatusNoResource, -192);
+VK_CONSTANT(VKStatus, kStatusResourceNotAdded, -194);
+VK_CONSTANT(VKStatus, kStatusFileTooLarge, -1309);
+VK_CONSTANT(VKStatus, kStatusWrongKind, -1407);  // a folder where none may be, or none
+VK_CONSTANT(VKStatus, kStatusNameTooLong, -1410);
+VK_CONSTANT(VKStatus, kStatusQuotaExceeded, -1425);
+VK_CONSTANT(VKStatus, kStatusNotSupported, -1426);
+VK_CONSTANT(VKStatus, kStatusNoAttribute, -1427);
+VK_CONSTANT(VKStatus, kStatusNoAccessEntry, -1428);
+VK_CONSTANT(VKStatus, kStatusAccessDenied, -5000);
+VK_CONSTANT(VKStatus, kStatusNotAuthenticated, -5023);
+VK_CONSTANT(VKStatus, kStatusCloudUnavailable, -8007);
+VK_CONSTANT(VKStatus, kStatusDataless, -8013);  // the contents are elsewhere
+VK_CONSTANT(VKStatus, kStatusNoProvider, -8017);
