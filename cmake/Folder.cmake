@@ -18,7 +18,7 @@ function(tamsket_folder name)
   set_property(GLOBAL APPEND PROPERTY TAMSKET_FOLDERS ${name})
   get_property(folders GLOBAL PROPERTY TAMSKET_FOLDERS)
 
-  if(arg_TESTS)
+  if(TAMSKET_TESTS AND arg_TESTS)
     add_executable(${name}_tests ${arg_TESTS} ${PROJECT_SOURCE_DIR}/tests/main.cpp)
     target_link_libraries(${name}_tests PRIVATE ${folders})
     tamsket_use_precompiled(${name}_tests test_headers)

@@ -40,8 +40,10 @@ set(standard_headers
 
 tamsket_precompiled(source_headers HEADERS ${standard_headers})
 
-# Tests gain nothing from being optimised. They are programs, which would get -fPIE by themselves.
-tamsket_precompiled(test_headers
-  HEADERS ${standard_headers} <filesystem> <fstream> <random> <thread> <gmock/gmock.h>
-  OPTIONS -O0 -fPIC
-  LIBRARIES GTest::gtest GTest::gmock)
+if(TAMSKET_TESTS)
+  # Tests gain nothing from being optimised. They are programs, which would get -fPIE by themselves.
+  tamsket_precompiled(test_headers
+    HEADERS ${standard_headers} <filesystem> <fstream> <random> <thread> <gmock/gmock.h>
+    OPTIONS -O0 -fPIC
+    LIBRARIES GTest::gtest GTest::gmock)
+endif()

@@ -1,0 +1,30 @@
+// A client in C++: its own class lives in a collection of the library, and goes with it.
+
+#include <tamsket/objects/Object.h>
+
+#include <cstdlib>
+
+namespace {
+
+bool gIsGone = false;
+
+class Answer final : public ZvObject {
+ public:
+  ~Answer() override { gIsGone = true; }
+
+  TRef<ZvObject*> valueForKey(std::string_view key) const override {
+    return key == "self" ? const_cast<Answer*>(this) : ZvObject::valueForKey(key);
+  }
+};
+
+}  // namespace
+
+int main() {
+  const void* const answer = new Answer;
+  TRef<QkArrayRef> array = TAutoRef(QkArrayCreate(&answer, 1));
+  QkRelease(answer);
+  const bool answers = TAutoRef(QkCopyValueForKey(answer, "self")) == answer;
+  if (!answers || QkCopyValueForKey(answer, "other") || gIsGone) return EXIT_FAILURE;
+  array = nullptr;
+  return gIsGone ? EXIT_SUCCESS : EXIT_FAILURE;
+}
