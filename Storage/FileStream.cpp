@@ -1,7 +1,7 @@
 #include "Storage/FileStream.h"
 
 #include "Storage/IAException.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 std::unique_ptr<IAStoreStream> TFileStream::Clone() const {
   return std::make_unique<TFileStream>(fDescriptor, fOffset, fLength);

@@ -3,7 +3,7 @@
 
 #include "Storage/PropertyRecords.h"
 #include "Storage/StoreFileVersion.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 // Four bytes before the image.
 inline constexpr uint32_t kStorePrefix = 1;

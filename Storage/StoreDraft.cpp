@@ -2,7 +2,7 @@
 
 #include "Storage/WaitingForOthers.h"
 #include "foundation/StoreNames.h"
-#include "platform/FolderChanges.h"
+#include "platform/files/FolderChanges.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "Storage/StoreContent.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 class TStoreDraft {
  public:

@@ -3,7 +3,7 @@
 #include "Storage/StoreContent.h"
 #include "Storage/StoreDraft.h"
 #include "Storage/WaitingForOthers.h"
-#include "platform/FolderChanges.h"
+#include "platform/files/FolderChanges.h"
 
 namespace {
 

@@ -14,7 +14,7 @@
 
 #include "Storage/PropertyInfoList.h"
 #include "foundation/StoreNames.h"
-#include "platform/OpenFile.h"
+#include "platform/files/OpenFile.h"
 
 enum class StoreFlush {
   Written,

@@ -7,7 +7,7 @@
 
 #include <cstdint>
 
-#include "platform/FileStatus.h"
+#include "platform/files/FileStatus.h"
 
 struct StoreFileVersion {
   uint64_t device = 0;

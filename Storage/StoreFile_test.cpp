@@ -16,7 +16,7 @@
 #include <thread>
 
 #include "Storage/SampleRecords.h"
-#include "platform/ItemAttributes.h"
+#include "platform/files/ItemAttributes.h"
 #include "tests/FileSizeLimit.h"
 #include "tests/MountedVolume.h"
 #include "tests/Processes.h"

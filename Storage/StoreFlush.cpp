@@ -12,10 +12,10 @@
 #include "Storage/WaitingForOthers.h"
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
-#include "platform/FileAttributes.h"
-#include "platform/FileData.h"
-#include "platform/FileSecurity.h"
-#include "platform/ItemAttributes.h"
+#include "platform/files/FileAttributes.h"
+#include "platform/files/FileData.h"
+#include "platform/files/FileSecurity.h"
+#include "platform/files/ItemAttributes.h"
 
 namespace {
 

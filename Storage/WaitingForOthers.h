@@ -4,7 +4,7 @@
 #include <chrono>
 #include <thread>
 
-#include "platform/ErrorNumbers.h"
+#include "platform/objects/ErrorNumbers.h"
 
 // Repeats an attempt as long as it gives EAGAIN, for some seconds: who writes a store is done in
 // milliseconds, and who is not may never be.

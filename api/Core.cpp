@@ -7,12 +7,12 @@
 
 #include "api/Entry.h"
 #include "foundation/Cast.h"
-#include "platform/Collections.h"
-#include "platform/Error.h"
-#include "platform/FileSecurity.h"
-#include "platform/Point.h"
-#include "platform/URL.h"
-#include "platform/Values.h"
+#include "platform/files/FileSecurity.h"
+#include "platform/items/URL.h"
+#include "platform/objects/Collections.h"
+#include "platform/objects/Error.h"
+#include "platform/objects/Point.h"
+#include "platform/objects/Values.h"
 
 static_assert(sizeof(VKPoint) == 4 && offsetof(VKPoint, h) == 2);
 static_assert(sizeof(Point) == sizeof(VKPoint) && offsetof(Point, h) == offsetof(VKPoint, h));

@@ -5,8 +5,8 @@
 #include <cstring>
 #include <string>
 
-#include "platform/Error.h"
-#include "platform/FileSecurity.h"
+#include "platform/files/FileSecurity.h"
+#include "platform/objects/Error.h"
 
 namespace {
 

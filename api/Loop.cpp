@@ -2,7 +2,7 @@
 
 #include "api/Entry.h"
 #include "foundation/ClientBlock.h"
-#include "platform/RunLoop.h"
+#include "platform/threads/RunLoop.h"
 
 static_assert(sizeof(NodeClientContext) == 24 && offsetof(NodeClientContext, retain) == 8 &&
               offsetof(NodeClientContext, release) == 16);

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "platform/Dispatch.h"
+#include "platform/threads/Dispatch.h"
 
 namespace {
 

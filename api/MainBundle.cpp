@@ -1,6 +1,6 @@
 #include "tamsket/MainBundle.h"
 
-#include "platform/Bundle.h"
+#include "platform/system/Bundle.h"
 
 void VKSetMainBundleIdentifier(const char* identifier) {
   QkBundle::setMainIdentifier(identifier);

@@ -4,7 +4,7 @@
 
 #include "api/PropertyStoreHandle.h"
 #include "foundation/Log.h"
-#include "fsaccess/URLInfo.h"
+#include "fsaccess/items/URLInfo.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "platform/Dispatch.h"
+#include "platform/threads/Dispatch.h"
 
 namespace {
 

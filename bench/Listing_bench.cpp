@@ -12,7 +12,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "fsaccess/URLIterator.h"
+#include "fsaccess/walking/URLIterator.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "foundation/Cast.h"
 #include "foundation/RefCount.h"
-#include "platform/String.h"
+#include "platform/objects/String.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <fstream>
 
 #include "foundation/Preferences.h"
-#include "platform/Preferences.h"
+#include "platform/system/Preferences.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include <thread>
 
 #include "Storage/SampleRecords.h"
-#include "fsaccess/URLInfo.h"
+#include "fsaccess/items/URLInfo.h"
 #include "nodes/BrindaPlusPropertyStore.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // What it costs to know an item's volume, which every record of an item asks.
 #include <benchmark/benchmark.h>
 
-#include "fsaccess/URLInfo.h"
-#include "fsaccess/VolumeInfo.h"
-#include "platform/Mounts.h"
+#include "fsaccess/items/URLInfo.h"
+#include "fsaccess/volumes/VolumeInfo.h"
+#include "platform/volumes/Mounts.h"
 
 namespace {
 

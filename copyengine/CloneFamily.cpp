@@ -4,10 +4,10 @@
 #include <map>
 
 #include "foundation/Cast.h"
-#include "fsaccess/URLInfo.h"
-#include "fsaccess/XattrNames.h"
-#include "fsaccess/Xattrs.h"
-#include "platform/PropertyList.h"
+#include "fsaccess/items/URLInfo.h"
+#include "fsaccess/items/XattrNames.h"
+#include "fsaccess/items/Xattrs.h"
+#include "platform/formats/PropertyList.h"
 #include "tamsket/Status.h"
 
 namespace {

@@ -8,7 +8,7 @@
 
 #include "foundation/OptionalErr.h"
 #include "foundation/String.h"
-#include "platform/Values.h"
+#include "platform/objects/Values.h"
 
 enum class ECloneFamilyType : int32_t {
   PerfectMarker = 1,  // all data is shared, with whom is not told

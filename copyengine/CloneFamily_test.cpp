@@ -1,8 +1,8 @@
 #include "copyengine/CloneFamily.h"
 
-#include "fsaccess/ItemTest.h"
-#include "fsaccess/XattrNames.h"
-#include "platform/PropertyList.h"
+#include "fsaccess/items/ItemTest.h"
+#include "fsaccess/items/XattrNames.h"
+#include "platform/formats/PropertyList.h"
 
 namespace {
 

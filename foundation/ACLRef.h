@@ -1,7 +1,7 @@
 // Holds what an access-control call handed out until the end of a scope.
 #pragma once
 
-#include "platform/AccessList.h"
+#include "platform/files/AccessList.h"
 
 template <class T>
 class TACLRef {

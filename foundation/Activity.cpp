@@ -1,7 +1,7 @@
 #include "foundation/Activity.h"
 
 #include "foundation/Log.h"
-#include "platform/Exception.h"
+#include "platform/objects/Exception.h"
 
 void ExceptionSafeBlock(const Block& block) {
   try {

@@ -1,7 +1,7 @@
 // What the system does with blocks on queues.
 #pragma once
 
-#include "platform/Dispatch.h"
+#include "platform/threads/Dispatch.h"
 
 // Runs a block on a queue, later.
 inline void DispatchActivity(dispatch_queue_t queue, Block block) {

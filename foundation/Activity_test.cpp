@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "platform/Exception.h"
-#include "platform/RunLoop.h"
+#include "platform/objects/Exception.h"
+#include "platform/threads/RunLoop.h"
 #include "tests/LogRecorder.h"
 
 namespace {

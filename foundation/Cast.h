@@ -4,7 +4,7 @@
 // A plain pointer gives a plain pointer, valid as long as its object; a holder gives a holder.
 #pragma once
 
-#include "platform/Class.h"
+#include "platform/system/Class.h"
 
 class QkArray;
 class QkDictionary;

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/Collections.h"
-#include "platform/DesktopServices.h"
-#include "platform/Values.h"
+#include "platform/objects/Collections.h"
+#include "platform/objects/ServiceHandles.h"
+#include "platform/objects/Values.h"
 
 namespace {
 

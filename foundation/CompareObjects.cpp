@@ -1,7 +1,7 @@
 #include "foundation/CompareObjects.h"
 
 #include "foundation/Cast.h"
-#include "platform/URL.h"
+#include "platform/items/URL.h"
 
 bool CompareQkObjects(const void* a, const void* b) {
   if (QkEqual(static_cast<QkTypeRef>(a), static_cast<QkTypeRef>(b))) return true;

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "platform/URL.h"
+#include "platform/items/URL.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "foundation/ConditionVariable.h"
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 void TConditionVariable::Wait(std::mutex& m) {
   std::unique_lock lock(m, std::adopt_lock);

@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "platform/Collections.h"
+#include "platform/objects/Collections.h"
 
 namespace wayfen_algorithm_extras {
 

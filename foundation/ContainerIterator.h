@@ -9,8 +9,8 @@
 #include <iterator>
 #include <ranges>
 
-#include "platform/Collections.h"
-#include "platform/Exception.h"
+#include "platform/objects/Collections.h"
+#include "platform/objects/Exception.h"
 
 template <class T = ZvObject>
 class IDContainerIteratorAdaptor {

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "platform/Values.h"
+#include "platform/objects/Values.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 // offers it and shared when not. Keys of dictionaries are shared. Null gives null.
 #pragma once
 
-#include "platform/Collections.h"
+#include "platform/objects/Collections.h"
 
 TRef<ZvArray*> CopyDeep(QkArrayRef array);
 TRef<ZvDictionary*> CopyDeep(QkDictionaryRef dictionary);

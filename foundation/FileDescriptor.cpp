@@ -1,7 +1,7 @@
 #include "foundation/FileDescriptor.h"
 
 #include "foundation/StatusTranslation.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "tamsket/Status.h"
 
 namespace {

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/FileSecurity.h"
+#include "platform/files/FileSecurity.h"
 
 enum class OpenFlags : int32_t {
   Read = 1,

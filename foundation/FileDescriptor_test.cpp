@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "foundation/Time.h"
-#include "platform/FileStatus.h"
-#include "platform/Files.h"
+#include "platform/files/FileStatus.h"
+#include "platform/files/Files.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "foundation/Redaction.h"
-#include "platform/Format.h"
+#include "platform/objects/Format.h"
 
 namespace {
 

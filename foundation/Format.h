@@ -3,8 +3,9 @@
 //
 //   Format("%{public}s (%s) 0x%x", "prIsLocked", OSTypeAsString(code), code)
 //
-// Specifiers are those of platform/Format.h. Hexadecimal numbers always show, every other value
-// only where its specifier is marked public. "%%", "{{" and "}}" stand for one such character. In
+// Specifiers are those of platform/objects/Format.h. Hexadecimal numbers always show, every other
+// value only where its specifier is marked public. "%%", "{{" and "}}" stand for one such
+// character. In
 // "{label: > %x <}" the texts around the specifier go before and behind each line of the value; the
 // label, which ends in a colon, is a comment.
 //

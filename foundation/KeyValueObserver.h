@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "foundation/String.h"
-#include "platform/ObjectSide.h"
-#include "platform/Observing.h"
+#include "platform/objects/ObjectSide.h"
+#include "platform/objects/Observing.h"
 
 class TKeyValueObserver {
  public:

@@ -1,7 +1,7 @@
 // Between URLs and the legacy references to items that older clients hold.
 #pragma once
 
-#include "platform/FSRef.h"
+#include "platform/items/FSRef.h"
 
 // Null when the reference names no item.
 inline TRef<QkURLRef> CreateQkURLFromFSRef(const FSRef* reference) {

@@ -5,8 +5,8 @@
 #include <mutex>
 
 #include "foundation/Preferences.h"
-#include "platform/FileStatus.h"
-#include "platform/Files.h"
+#include "platform/files/FileStatus.h"
+#include "platform/files/Files.h"
 
 namespace {
 

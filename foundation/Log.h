@@ -12,7 +12,7 @@
 #include <atomic>
 #include <cstdint>
 
-#include "platform/Log.h"
+#include "platform/objects/Log.h"
 
 enum class TLogCategory : int32_t {
   ArchiveService = 0,

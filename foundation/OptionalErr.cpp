@@ -1,6 +1,6 @@
 #include "foundation/OptionalErr.h"
 
-#include "platform/Error.h"
+#include "platform/objects/Error.h"
 
 template <>
 TRef<ZvError*> wstd::unset_error<TRef<ZvError*>>() {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/String.h"
-#include "platform/Error.h"
+#include "platform/objects/Error.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 
 #include <unistd.h>
 
-#include "platform/Bundle.h"
-#include "platform/Class.h"
-#include "platform/MissingServices.h"
-#include "platform/Preferences.h"
-#include "platform/Values.h"
+#include "platform/objects/Values.h"
+#include "platform/system/Bundle.h"
+#include "platform/system/Class.h"
+#include "platform/system/MissingServices.h"
+#include "platform/system/Preferences.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // facts about the process. Any thread may ask.
 #pragma once
 
-#include "platform/String.h"
+#include "platform/objects/String.h"
 
 // -- Read on every call. Code that needs one answer for the life of the process keeps it.
 

@@ -1,7 +1,7 @@
 #include "foundation/Preferences.h"
 
-#include "platform/Bundle.h"
-#include "platform/Values.h"
+#include "platform/objects/Values.h"
+#include "platform/system/Bundle.h"
 #include "tests/TestPreferences.h"
 
 namespace {

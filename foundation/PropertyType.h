@@ -9,13 +9,13 @@
 #include "foundation/Property.h"
 #include "foundation/PropertyKind.h"
 #include "foundation/String.h"
-#include "platform/Collections.h"
-#include "platform/DateConversion.h"
-#include "platform/DesktopServices.h"
-#include "platform/FileSecurity.h"
-#include "platform/Point.h"
-#include "platform/URL.h"
-#include "platform/Values.h"
+#include "platform/files/FileSecurity.h"
+#include "platform/items/URL.h"
+#include "platform/objects/Collections.h"
+#include "platform/objects/DateConversion.h"
+#include "platform/objects/Point.h"
+#include "platform/objects/ServiceHandles.h"
+#include "platform/objects/Values.h"
 
 class TReferenceCounted;
 

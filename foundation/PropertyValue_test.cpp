@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "foundation/RefCount.h"
-#include "platform/Error.h"
+#include "platform/objects/Error.h"
 
 // What the events folder defines, in its smallest form.
 class TVKNotifier {

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "foundation/Preferences.h"
-#include "platform/FileTypes.h"
-#include "platform/Format.h"
-#include "platform/MissingServices.h"
+#include "platform/items/FileTypes.h"
+#include "platform/objects/Format.h"
+#include "platform/system/MissingServices.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include <string_view>
 
 #include "foundation/String.h"
-#include "platform/URL.h"
+#include "platform/items/URL.h"
 
 // Always, but for internal builds of the operating system, where a preference decides.
 bool IsRedactionEnabled();

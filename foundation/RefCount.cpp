@@ -2,7 +2,7 @@
 
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
-#include "platform/CallStack.h"
+#include "platform/objects/CallStack.h"
 
 void TRefCount::LogMisuse(const char* operation, const char* problem, long count) {
   if (!LogWithVantlogEnabled()) return;

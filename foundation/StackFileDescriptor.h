@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 class TStackFileDescriptor {
  public:

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/ErrorNumbers.h"
+#include "platform/objects/ErrorNumbers.h"
 #include "tamsket/Status.h"
 
 namespace {

@@ -5,10 +5,10 @@
 #include "foundation/CompareObjects.h"
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
-#include "platform/ErrorNumbers.h"
-#include "platform/HomeDirectory.h"
-#include "platform/URL.h"
-#include "platform/Values.h"
+#include "platform/items/URL.h"
+#include "platform/objects/ErrorNumbers.h"
+#include "platform/objects/Values.h"
+#include "platform/system/HomeDirectory.h"
 #include "tamsket/Status.h"
 
 namespace {

@@ -1,13 +1,14 @@
 // Turns errors of the system into statuses.
 //
-// An error comes as an error object, as a number (platform/ErrorNumbers.h), or as what the calls
-// for access lists and extended attributes return. No error ever becomes 0. Any thread may call.
+// An error comes as an error object, as a number (platform/objects/ErrorNumbers.h), or as what the
+// calls for access lists and extended attributes return. No error ever becomes 0. Any thread may
+// call.
 #pragma once
 
 #include <cstdint>
 
 #include "foundation/String.h"
-#include "platform/Error.h"
+#include "platform/objects/Error.h"
 
 // The underlying error, if there is one, decides. Logs it.
 int32_t TranslateQkError(QkErrorRef error);

@@ -5,9 +5,9 @@
 
 #include <cerrno>
 
-#include "platform/ErrorNumbers.h"
-#include "platform/HomeDirectory.h"
-#include "platform/URL.h"
+#include "platform/items/URL.h"
+#include "platform/objects/ErrorNumbers.h"
+#include "platform/system/HomeDirectory.h"
 #include "tests/LogRecorder.h"
 
 namespace {

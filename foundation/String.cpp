@@ -6,8 +6,8 @@
 
 #include "foundation/Collator.h"
 #include "foundation/UniChars.h"
-#include "platform/StringText.h"
-#include "platform/Unicode.h"
+#include "platform/objects/StringText.h"
+#include "platform/objects/Unicode.h"
 #include "tamsket/Status.h"
 
 // -- Making strings

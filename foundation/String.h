@@ -16,7 +16,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/String.h"
+#include "platform/objects/String.h"
 
 class ICollator;
 struct BrindaUniStr255;

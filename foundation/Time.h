@@ -5,7 +5,7 @@
 #include <chrono>
 #include <cstdint>
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 class TTime {
  public:

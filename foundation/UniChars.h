@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "platform/String.h"
+#include "platform/objects/String.h"
 
 // The units of a string. It must not outlive the string, nor a change of it.
 class UniCharSpan {

@@ -1,6 +1,6 @@
 #include "nodes/BrindaPlusPropertyStore.h"
 
-#include "fsaccess/URLInfo.h"
+#include "fsaccess/items/URLInfo.h"
 
 namespace {
 

@@ -16,9 +16,9 @@
 #include <vector>
 
 #include "Storage/StoreFile.h"
-#include "fsaccess/FolderStore.h"
+#include "fsaccess/volumes/FolderStore.h"
 #include "nodes/DirtyMark.h"
-#include "platform/UnfairLock.h"
+#include "platform/objects/UnfairLock.h"
 
 class TBrindaPlusPropertyStore final : public IFolderStore {
  public:

@@ -5,8 +5,8 @@
 #include "foundation/Log.h"
 #include "foundation/PathName.h"
 #include "foundation/Redaction.h"
-#include "fsaccess/URLInfo.h"
-#include "fsaccess/VolumeInfo.h"
+#include "fsaccess/items/URLInfo.h"
+#include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/BrindaPlusPropertyStore.h"
 
 namespace {

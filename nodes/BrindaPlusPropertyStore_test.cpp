@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "Storage/SampleRecords.h"
-#include "fsaccess/URLInfo.h"
+#include "fsaccess/items/URLInfo.h"
 #include "tests/FileSizeLimit.h"
 #include "tests/Processes.h"
 #include "tests/TemporaryFolder.h"

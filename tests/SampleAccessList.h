@@ -6,7 +6,7 @@
 
 #include <cstring>
 
-#include "platform/FileSecurity.h"
+#include "platform/files/FileSecurity.h"
 
 // Everything for the owner, read for user 1, the given rights for the group, a mask of read and
 // write, nothing for others.

@@ -4,8 +4,8 @@
 #include <map>
 #include <string>
 
-#include "platform/Preferences.h"
-#include "platform/PropertyList.h"
+#include "platform/formats/PropertyList.h"
+#include "platform/system/Preferences.h"
 #include "tests/TemporaryFolder.h"
 
 class TestPreferences {

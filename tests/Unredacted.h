@@ -1,7 +1,7 @@
 // Switches redaction off for as long as it lives.
 #pragma once
 
-#include "platform/MissingServices.h"
+#include "platform/system/MissingServices.h"
 
 class Unredacted {
  public:

@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/ResourceValues.h"
-#include "platform/VolumeObserver.h"
+#include "platform/items/ResourceValues.h"
+#include "platform/volumes/VolumeObserver.h"
 
 struct VolumeNotice {
   VolumeEvent event;

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "fsaccess/URLInfo.h"
-#include "fsaccess/VolumeInfo.h"
+#include "fsaccess/items/URLInfo.h"
+#include "fsaccess/volumes/VolumeInfo.h"
 
 class TestItemRecord final : public IItemRecord {
  public:

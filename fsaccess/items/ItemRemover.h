@@ -1,0 +1,54 @@
+// Removes items and whole trees, and nothing outside them, whatever others do meanwhile.
+//
+// What an item is comes from the disk at the moment of its removal. The contents of a folder are
+// reached through its descriptor, so that a symbolic link that takes its place leads nowhere. What
+// is mounted inside is never entered, and what lies deeper than TreePath.h allows stays. One
+// remover serves one removal, on one thread.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "platform/files/FileStatus.h"
+#include "platform/files/OpenFileList.h"
+#include "platform/files/TreePath.h"
+#include "platform/items/ItemReader.h"
+
+class CopiedItems;
+struct ReachedItem;
+
+class ItemRemover {
+ public:
+  struct Options {
+    bool clearLocks = false;   // they are set again on what stays
+    bool forceUnlink = false;  // also files that somebody has open
+  };
+
+  // With the items that a move has copied, whatever is not among them stays.
+  explicit ItemRemover(const CopiedItems* only = nullptr) : fOnly(only) {}
+
+  // Anything but a folder with contents.
+  int32_t RemoveItem(const std::string& path, Options options);
+  // Goes on after a failure inside, and then answers -8081, as for a running application.
+  int32_t RemoveTree(const std::string& path, Options options);
+  // The same two for an item whose folder is held.
+  int32_t RemoveItem(const ReachedItem& item, Options options);
+  int32_t RemoveTree(const ReachedItem& item, Options options);
+
+  ErrorNumber FirstError() const { return fFirstError; }  // why something has stayed
+
+ private:
+  enum class Depth { Item, Tree };
+
+  int32_t RemoveAt(const std::string& path, Depth depth, Options options);
+  int32_t Remove(const Files::Place& place, const std::string& name, Depth depth, Options options);
+  bool RemoveContents(const Files::Place& place, const FileStatus& status, Options options);
+  int32_t Note(ErrorNumber error);
+  int32_t Refuse(ErrorNumber reason);
+
+  const CopiedItems* const fOnly;
+  ItemReader fReader;
+  OpenFileList fOpenFiles;
+  TreePath fPath;
+  ErrorNumber fFirstError = kNoError;
+};

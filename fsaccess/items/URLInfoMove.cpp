@@ -1,0 +1,116 @@
+// Moving, linking and renaming.
+#include "foundation/StatusTranslation.h"
+#include "fsaccess/items/ChildPath.h"
+#include "fsaccess/items/ItemRemover.h"
+#include "fsaccess/items/URLInfo.h"
+#include "platform/files/CopiedItems.h"
+#include "platform/files/FileCopy.h"
+#include "platform/files/FolderChanges.h"
+#include "tamsket/Status.h"
+
+namespace {
+
+// The folder itself, also where the path leads through a link to it.
+TString FolderOf(const TString& path) {
+  return AppendPath(path.Held()->deletingLastPathComponent(), "."_qk);
+}
+
+int32_t LinkOrMove(const TQkURLInfo& item, const Files::Place& to, bool move,
+                   const TQkURLInfo* source) {
+  ReachedItem reached;
+  if (const int32_t status = item.Reach(reached)) return status;
+  const Files::Place from = reached.place();
+  const TString folder = FolderOf(item.Path());
+  ImmutableAndAppendFlags ofItem;
+  ImmutableAndAppendFlags ofFolder;
+  ReadLocks(from, ofItem);
+  if (source && !ofItem.Any()) ofItem = source->GetImmutableAndAppendFlags().value;
+  if (move) ReadLocks(*folder.Held(), ofFolder);
+
+  StLocksLifted itemLocks(from, ofItem);
+  if (itemLocks.Status() != 0) return itemLocks.Status();
+  const StLocksLifted folderLocks(*folder.Held(), ofFolder);
+  if (folderLocks.Status() != 0) return folderLocks.Status();
+
+  const ErrorNumber error = (move ? Files::Rename : Files::MakeHardLink)(from, to);
+  if (move && error == kNoError) itemLocks.ItemMovedTo(to);
+  return TranslatePOSIXError(error, item.PathAsCStr());
+}
+
+// syncfs needs a descriptor on the volume. Use the parent folder, or the item if the parent is
+// unreadable.
+ErrorNumber SyncVolumeOf(const TString& path) {
+  using namespace Files;
+  OpenFile file;
+  if (OpenFolder(*FolderOf(path).Held(), Links::Follow, file) != kNoError &&
+      OpenFolder(*path.Held(), Links::RefuseLast, file) != kNoError &&
+      OpenRegularFile(*path.Held(), Access::Read, Links::RefuseLast, file) != kNoError)
+    return kEACCES;
+  return SyncVolume(file.descriptor());
+}
+
+// syncfs also waits for all that others have written to the volume, so a single file gets fsync
+// with its folder. For a tree one syncfs is cheaper than an fsync of each item.
+ErrorNumber SyncCopy(const TString& path) {
+  using namespace Files;
+  OpenFile file;
+  OpenFile folder;
+  if (OpenRegularFile(*path.Held(), Access::Read, Links::RefuseLast, file) != kNoError ||
+      OpenFolder(*FolderOf(path).Held(), Links::Follow, folder) != kNoError)
+    return SyncVolumeOf(path);
+  ErrorNumber error = Sync(file.descriptor());
+  if (error == kNoError) error = Sync(folder.descriptor());
+  const bool hasNoFsync = error == kEINVAL || error == kENOTSUP;
+  return hasNoFsync ? SyncVolume(folder.descriptor()) : error;
+}
+
+// The source goes last, when the whole copy is on the disk. If it stays, so does the copy.
+ErrorNumber MoveToOtherVolume(const TString& from, const TString& to) {
+  FileStatus source;
+  if (const ErrorNumber error = Files::Status(*from.Held(), source)) return error;
+  if (source.isMountPoint) return kEBUSY;
+  if (source.isImmutable || source.isAppendOnly) return kEPERM;
+
+  CopiedItems copied;
+  if (const ErrorNumber error = Files::CopyTree(*from.Held(), *to.Held(), &copied)) return error;
+  if (const ErrorNumber error = SyncCopy(to)) return error;
+  ItemRemover remover(&copied);
+  const int32_t status = remover.RemoveTree(from.Str(), {.clearLocks = true, .forceUnlink = true});
+  return status == 0 ? kNoError : remover.FirstError();
+}
+
+}  // namespace
+
+int32_t TQkURLInfo::LinkOrMoveObject(const Ptr& folder, const TString& name, bool move, Ptr& out,
+                                     const Ptr& source) const {
+  const TRef<QkURLRef> to = CreateURLAppendingNameToDirectoryURL(
+      folder ? folder->URL() : nullptr, name, GetBooleanProperty(kQkURLIsDirectoryKey));
+  int32_t status = CheckPath();
+  OpenFile held;
+  if (status == 0) status = to ? folder->ReachAsFolder(held) : kStatusNoPath;
+  if (status == 0) status = LinkOrMove(*this, {held.descriptor(), name.Str()}, move, source.get());
+  if (status != 0) {
+    out.reset();
+    return status;
+  }
+  if (!out) out = std::make_shared<TQkURLInfo>();
+  return out->Initialize(folder->Route().below(), to.get(), false, false);
+}
+
+int32_t TQkURLInfo::MoveAndRenameTo(const Ptr& folder, const TString* newName, Ptr& out) const {
+  const TString from = Path();
+  if (from.IsEmpty() || !folder || !folder->PathAsCStr()) return kStatusNoPath;
+  const TString to = ChildPath(folder->Path(), newName ? *newName : Name());
+  if (to.IsEmpty() || to.Utf8().size() > kQkPathLimit) return kStatusBadName;
+  if (const ErrorNumber error = RenameWithoutReplacing(from, to))
+    return TranslatePOSIXError(error, from.Utf8().data());
+  if (!out) out = std::make_shared<TQkURLInfo>();
+  return out->Initialize(to.Utf8().data());
+}
+
+ErrorNumber TQkURLInfo::RenameWithoutReplacing(const TString& from, const TString& to) {
+  if (from == to) return kNoError;
+  if (!FitsPathLimit(to)) return kENAMETOOLONG;
+  const ErrorNumber error = Files::RenameWithoutReplacing(*from.Held(), *to.Held());
+  return error == kEXDEV ? MoveToOtherVolume(from, to) : error;
+}

@@ -1,0 +1,42 @@
+// TFSIterator walks the items of one folder and fills a file information record for each.
+//
+// It answers 0 for an item and -1417 at the end. Items that cannot be read are passed over, and so
+// are sockets, pipes and devices; a folder that cannot be read is an error and never seems empty.
+// One thread at a time.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/items/URLEnumerator.h"
+
+// Whether a record also fetches what the launch service knows of an item.
+enum class XjProperties : int32_t { Fetch = 0, Skip = 1 };
+
+// What the iterator needs of a file information record.
+class IChildRecord {
+ public:
+  virtual ~IChildRecord() = default;
+  // Binds the record to the item through a file reference, and fetches. Returns a status.
+  virtual int32_t InitializeAsChild(QkURLRef url, XjProperties properties) = 0;
+  // A container, a regular file or a symbolic link.
+  virtual bool IsOrdinaryItem() const = 0;
+};
+
+class TFSIterator {
+ public:
+  TFSIterator(QkURLRef folder, QkArrayRef keys, XjProperties properties, bool logFailures)
+      : fFolder(folder), fKeys(keys), fProperties(properties), fLogFailures(logFailures) {}
+
+  int32_t Reset();  // begins anew; the first step does it by itself
+  int32_t First(IChildRecord& record);
+  int32_t Next(IChildRecord& record);
+  // One step to an item of any kind; -8062 when it gave nothing.
+  int32_t NextRaw(IChildRecord& record);
+
+ private:
+  const TRef<QkURLRef> fFolder;
+  const ResourceKeySet fKeys;
+  const XjProperties fProperties;
+  const bool fLogFailures;
+  TRef<QkURLEnumeratorRef> fEnumerator;
+};

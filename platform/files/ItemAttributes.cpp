@@ -1,0 +1,113 @@
+#include "platform/files/ItemAttributes.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+
+#include "platform/files/FileSecurity.h"
+#include "platform/files/ForkStore.h"
+#include "platform/files/MarksInMemory.h"
+#include "platform/files/RawAttributes.h"
+
+namespace Files {
+namespace {
+
+constexpr char kRawWayfenInfoName[] = "user.com.corvell.WayfenInfo";
+
+// An attribute can be written only while the item itself can, so that a finished file would refuse
+// its dates. Its owner may open it for a moment.
+ErrorNumber WhileWritable(const Place& place, const FileStatus& status, auto write) {
+  const ErrorNumber refused = write();
+  if (refused != kEACCES || status.permissions & S_IWUSR) return refused;
+  const TRef<QkFileSecurity*> security = QkFileSecurity::make();
+  security->mode = status.permissions | S_IWUSR;
+  if (ApplySecurity(place, *security) != kNoError) return refused;
+  const ErrorNumber error = write();
+  security->mode = status.permissions;
+  const ErrorNumber late = ApplySecurity(place, *security);
+  return error ? error : late;
+}
+
+ErrorNumber WriteOrRemove(const Place& place, const FileStatus& status, const char* name,
+                          std::span<const uint8_t> value) {
+  const AttributeItem item(place);
+  return WhileWritable(place, status, [&] {
+    if (!value.empty()) return WriteRawAttribute(item, name, value);
+    const ErrorNumber error = RemoveRawAttribute(item, name);
+    return error == kENOATTR ? kNoError : error;
+  });
+}
+
+ErrorNumber StatusOf(const AttributeItem& item, FileStatus& status) {
+  return item.descriptor() >= 0 ? Status(item.descriptor(), status) : Status(item.path(), status);
+}
+
+}  // namespace
+
+ItemAttributes ReadItemAttributes(const Place& place, const FileStatus& status) {
+  ItemAttributes found;
+  std::vector<std::string> names;
+  ListRawAttributes(place, names);
+  if (names.empty()) {
+    const MarksInMemory::Marks marks = MarksInMemory::shared().get(status);
+    found.marks = marks.marks;
+    found.wayfenInfo = marks.wayfenInfo;
+    return found;
+  }
+  const AttributeItem item(place);
+  std::vector<uint8_t> value;
+  for (const std::string& name : names) {
+    if (name == kItemRecordName) {
+      if (ReadRawAttribute(item, kItemRecordName, value) == kNoError)
+        found.marks = ItemMarks::fromBytes(value);
+    } else if (name == kRawWayfenInfoName) {
+      if (ReadRawAttribute(item, kRawWayfenInfoName, value) == kNoError &&
+          value.size() == found.wayfenInfo.size())
+        std::ranges::copy(value, found.wayfenInfo.begin());
+    } else if (name == ForkStore::kRawName) {
+      size_t size = 0;
+      ForkStore::Size(item, size);
+      found.forkSize = size;
+    } else if (name == kAccessListName) {
+      found.hasAccessList = true;
+    }
+    found.hasOthers |= name.starts_with("user.") && !name.starts_with(kOwnPrefix);
+  }
+  return found;
+}
+
+ItemMarks ReadItemMarks(const AttributeItem& item) {
+  std::vector<uint8_t> value;
+  if (ReadRawAttribute(item, kItemRecordName, value) != kENOTSUP)
+    return ItemMarks::fromBytes(value);
+  FileStatus status;
+  return StatusOf(item, status) ? ItemMarks() : MarksInMemory::shared().get(status).marks;
+}
+
+ErrorNumber WriteItemMarks(const Place& place, const FileStatus& status, const ItemMarks& marks) {
+  const ErrorNumber error = WriteOrRemove(place, status, kItemRecordName, marks.bytes());
+  if (error != kENOTSUP) return error;
+  MarksInMemory::shared().set(status, marks);
+  return kNoError;
+}
+
+ErrorNumber WriteWayfenInfo(const Place& place, const FileStatus& status, const WayfenInfo& info) {
+  const bool isEmpty = info == WayfenInfo();
+  const ErrorNumber error =
+      WriteOrRemove(place, status, kRawWayfenInfoName, isEmpty ? std::span<const uint8_t>() : info);
+  if (error != kENOTSUP) return error;
+  MarksInMemory::shared().set(status, info);
+  return kNoError;
+}
+
+ErrorNumber RemoveWayfenInfo(const AttributeItem& item) {
+  const ErrorNumber error = RemoveRawAttribute(item, kRawWayfenInfoName);
+  FileStatus status;
+  if (error != kENOTSUP || StatusOf(item, status) != kNoError ||
+      MarksInMemory::shared().get(status).wayfenInfo == WayfenInfo())
+    return error;
+  MarksInMemory::shared().set(status, WayfenInfo());
+  return kNoError;
+}
+
+}  // namespace Files

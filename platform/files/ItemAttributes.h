@@ -1,0 +1,35 @@
+// The extended attributes that the system itself reads and writes: marks, legacy information, and
+// what there is beside them.
+//
+// Some volumes have no attributes (FAT, some servers). A copy there must be marked as unfinished
+// all the same, so the marks are then kept in memory, until the item's inode is another or the
+// volume goes. Any thread may call.
+#pragma once
+
+#include "platform/files/FileAttributes.h"
+#include "platform/files/FileStatus.h"
+#include "platform/files/Files.h"
+#include "platform/files/ItemMarks.h"
+#include "platform/files/WayfenInfo.h"
+
+struct ItemAttributes {
+  ItemMarks marks;
+  WayfenInfo wayfenInfo = {};
+  uint64_t forkSize = 0;
+  bool hasAccessList = false;
+  bool hasOthers = false;  // some that clients see
+};
+
+namespace Files {
+
+// One call when the item has no attributes. What may not be read counts as missing.
+ItemAttributes ReadItemAttributes(const Place& place, const FileStatus& status);
+ItemMarks ReadItemMarks(const AttributeItem& item);
+
+// All zero removes them. A symbolic link takes neither (EPERM).
+ErrorNumber WriteItemMarks(const Place& place, const FileStatus& status, const ItemMarks& marks);
+ErrorNumber WriteWayfenInfo(const Place& place, const FileStatus& status, const WayfenInfo& info);
+// Answers as RemoveAttribute does, but also finds what is kept in memory.
+ErrorNumber RemoveWayfenInfo(const AttributeItem& item);
+
+}  // namespace Files

@@ -1,0 +1,68 @@
+#include "platform/items/AliasFile.h"
+
+#include <algorithm>
+
+#include "platform/files/FileData.h"
+#include "platform/files/FileStatus.h"
+#include "platform/files/Files.h"
+#include "platform/items/ResourceValues.h"
+#include "platform/items/URLFacts.h"
+
+namespace {
+
+// The longest paths take a third of it.
+constexpr uint64_t kMaxSize = 64 * 1024;
+
+ErrorNumber OpenAlias(QkURLRef url, Files::Access access, OpenFile& file) {
+  if (!url || !url->isFileURL()) return kEINVAL;
+  return Files::OpenRegularFile(*url->path(), access, Files::Links::RefuseLast, file);
+}
+
+// No data when the file is empty, EEXIST when it holds anything but bookmark data.
+ErrorNumber ReadAlias(const OpenFile& file, TRef<ZvData*>& data) {
+  FileStatus status;
+  if (const ErrorNumber error = Files::Status(file.descriptor(), status)) return error;
+  if (status.size == 0) return kNoError;
+  if (status.size > kMaxSize) return kEEXIST;
+  std::vector<uint8_t> bytes(status.size);
+  size_t count = 0;
+  if (const ErrorNumber error = Files::Read(file.descriptor(), 0, bytes, count)) return error;
+  bytes.resize(count);
+  const TRef<ZvData*> found = ZvData::with(std::move(bytes));
+  if (!QkURLCopyResourcePropertyForKeyFromBookmarkData(_kQkURLBookmarkURLStringKey, found.get()))
+    return kEEXIST;
+  data = found;
+  return kNoError;
+}
+
+TRef<QkErrorRef> MarkAsAlias(QkURLRef file) {
+  // A new URL, which knows nothing old.
+  const TRef<ZvURL*> item = ZvURL::fileURL(file->path().get(), false);
+  TRef<ZvObject*> value;
+  if (TRef<QkErrorRef> error =
+          QkURLCopyResourcePropertyForKey(item.get(), _kQkURLWayfenInfoKey, value))
+    return error;
+  WayfenInfo info = {};
+  if (value) std::ranges::copy(static_cast<QkDataRef>(value.get())->bytes(), info.begin());
+  SetWayfenFlags(info, WayfenFlags(info) | kWayfenIsAlias);
+  return QkURLSetResourcePropertyForKey(file, _kQkURLWayfenInfoKey, ZvData::with(info).get());
+}
+
+}  // namespace
+
+TRef<ZvData*> QkURLCreateBookmarkDataFromFile(QkURLRef url) {
+  OpenFile file;
+  TRef<ZvData*> data;
+  if (OpenAlias(url, Files::Access::Read, file) == kNoError) ReadAlias(file, data);
+  return data;
+}
+
+TRef<QkErrorRef> QkURLWriteBookmarkDataToFile(QkDataRef data, QkURLRef url) {
+  OpenFile file;
+  TRef<ZvData*> old;
+  ErrorNumber error = OpenAlias(url, Files::Access::ReadWrite, file);
+  if (!error) error = ReadAlias(file, old);
+  if (!error) error = Files::ReplaceData(file.descriptor(), data->bytes());
+  if (!error) error = file.close();
+  return error ? ErrorAbout(url, error) : MarkAsAlias(url);
+}
