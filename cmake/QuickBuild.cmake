@@ -4,8 +4,8 @@
 find_program(CCACHE ccache)
 if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
   # Paths are made relative to the checkout, so that checkouts in different folders share objects.
-  # The dependency mode spares a miss the preprocessor; the sloppiness is what ccache asks for
-  # before it takes precompiled headers.
+  # The depend mode spares a miss the preprocessor, and the inode cache hashing 100 MB of
+  # precompiled headers for each file. The sloppiness is what ccache asks for before it takes those.
   set(CMAKE_CXX_COMPILER_LAUNCHER
       env CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1 CCACHE_INODECACHE=1
       CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
@@ -38,6 +38,7 @@ set(standard_headers
     <functional> <map> <memory> <mutex> <optional> <set> <span> <string> <string_view>
     <unordered_map> <unordered_set> <variant> <vector>)
 
+# Measured: this halves the time of a file; the project's own headers added nothing to that.
 tamsket_precompiled(source_headers HEADERS ${standard_headers})
 
 if(TAMSKET_TESTS)
