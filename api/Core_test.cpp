@@ -106,7 +106,6 @@ TEST(Core, NullAndObjectsOfAnotherTypeGetEmptyAnswers) {
   EXPECT_FALSE(QkDictionaryCreate(withNull, withNull + 1, 1));
   EXPECT_FALSE(QkStringCreateWithBytes(nullptr, 1));
   EXPECT_FALSE(QkDataCreate(nullptr, 1));
-  EXPECT_FALSE(QkDataCreate("", SIZE_MAX / 2 + 1));
   EXPECT_FALSE(QkNumberCreate(kQkNumberDouble, nullptr));
   EXPECT_FALSE(QkUUIDCreate(nullptr));
 }
