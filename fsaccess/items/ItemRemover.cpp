@@ -7,30 +7,22 @@
 #include "platform/files/FolderChanges.h"
 #include "platform/files/FolderReader.h"
 #include "platform/files/Processes.h"
-#include "platform/items/ItemRoute.h"
 #include "platform/items/ItemTypes.h"
 #include "tamsket/Status.h"
 
-int32_t ItemRemover::RemoveItem(const std::string& path, Options options) {
-  return RemoveAt(path, Depth::Item, options);
+int32_t ItemRemover::RemoveItem(const Files::Place& place, Options options) {
+  return RemoveAt(place, Depth::Item, options);
 }
 
-int32_t ItemRemover::RemoveTree(const std::string& path, Options options) {
-  return RemoveAt(path, Depth::Tree, options);
+int32_t ItemRemover::RemoveTree(const Files::Place& place, Options options) {
+  return RemoveAt(place, Depth::Tree, options);
 }
 
-int32_t ItemRemover::RemoveItem(const ReachedItem& item, Options options) {
-  return item.folder ? Remove(item.place(), item.name, Depth::Item, options) : Note(kEINVAL);
-}
-
-int32_t ItemRemover::RemoveTree(const ReachedItem& item, Options options) {
-  return item.folder ? Remove(item.place(), item.name, Depth::Tree, options) : Note(kEINVAL);
-}
-
-int32_t ItemRemover::RemoveAt(const std::string& path, Depth depth, Options options) {
+int32_t ItemRemover::RemoveAt(const Files::Place& place, Depth depth, Options options) {
   // "link/." and "folder/.." are other items than they seem, and could be emptied but not removed.
+  const std::string path = place.path();
   const std::string name = path.substr(path.rfind('/') + 1);
-  return Files::IsItemName(name) ? Remove(path, name, depth, options) : Note(kEINVAL);
+  return Files::IsItemName(name) ? Remove(place, name, depth, options) : Note(kEINVAL);
 }
 
 int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, Depth depth,

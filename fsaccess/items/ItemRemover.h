@@ -15,7 +15,6 @@
 #include "platform/items/ItemReader.h"
 
 class CopiedItems;
-struct ReachedItem;
 
 class ItemRemover {
  public:
@@ -28,19 +27,16 @@ class ItemRemover {
   explicit ItemRemover(const CopiedItems* only = nullptr) : fOnly(only) {}
 
   // Anything but a folder with contents.
-  int32_t RemoveItem(const std::string& path, Options options);
+  int32_t RemoveItem(const Files::Place& place, Options options);
   // Goes on after a failure inside, and then answers -8081, as for a running application.
-  int32_t RemoveTree(const std::string& path, Options options);
-  // The same two for an item whose folder is held.
-  int32_t RemoveItem(const ReachedItem& item, Options options);
-  int32_t RemoveTree(const ReachedItem& item, Options options);
+  int32_t RemoveTree(const Files::Place& place, Options options);
 
   ErrorNumber FirstError() const { return fFirstError; }  // why something has stayed
 
  private:
   enum class Depth { Item, Tree };
 
-  int32_t RemoveAt(const std::string& path, Depth depth, Options options);
+  int32_t RemoveAt(const Files::Place& place, Depth depth, Options options);
   int32_t Remove(const Files::Place& place, const std::string& name, Depth depth, Options options);
   bool RemoveContents(const Files::Place& place, const FileStatus& status, Options options);
   int32_t Note(ErrorNumber error);

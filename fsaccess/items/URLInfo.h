@@ -9,12 +9,11 @@
 // asked about: a symbolic link is an item of its own and is not followed. `out` arguments change on
 // success only, unless their line says otherwise.
 //
-// Listing, copying, creating, linking, MoveObject and whatever finishes a copy follow the record's
+// Listing, copying, creating, linking, moving and whatever finishes a copy follow the record's
 // route (platform/items/ItemRoute.h), and answer -43 when the item or a folder around it has been
 // swapped. Deletion checks only the folders. A record that comes from another one (listed in it,
 // made in it, bound to a name in it) continues that one's route; one that is bound to a URL or path
-// is the anchor of a new route. Values are read by path, and so work MoveAndRenameTo and the static
-// functions.
+// is the anchor of a new route. Values are read by path, and so work the static functions.
 //
 // The cached path and the values of the URL may be read from any thread. What changes the record
 // (fetching, binding, naming) needs the caller's own exclusion, and so do the flags, whose first

@@ -10,7 +10,7 @@ int32_t TQkURLInfo::Delete(bool clearLocks, bool forceUnlink) {
   ReachedItem item;
   if (const ErrorNumber error = fRoute.reachPlace(PathAsCStr(), item))
     return TranslatePOSIXError(error, PathAsCStr());
-  return StatusOfDeletion(ItemRemover().RemoveItem(item, {clearLocks, forceUnlink}));
+  return StatusOfDeletion(ItemRemover().RemoveItem(item.place(), {clearLocks, forceUnlink}));
 }
 
 int32_t TQkURLInfo::DeleteDeep(bool clearLocks, bool forceUnlink) {
@@ -18,7 +18,7 @@ int32_t TQkURLInfo::DeleteDeep(bool clearLocks, bool forceUnlink) {
   ReachedItem item;
   if (const ErrorNumber error = fRoute.reachPlace(PathAsCStr(), item))
     return TranslatePOSIXError(error, PathAsCStr());
-  return StatusOfDeletion(ItemRemover().RemoveTree(item, {clearLocks, forceUnlink}));
+  return StatusOfDeletion(ItemRemover().RemoveTree(item.place(), {clearLocks, forceUnlink}));
 }
 
 int32_t TQkURLInfo::StatusOfDeletion(int32_t status) {

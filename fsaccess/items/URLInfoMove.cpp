@@ -10,9 +10,11 @@
 
 namespace {
 
-// The folder itself, also where the path leads through a link to it.
-TString FolderOf(const TString& path) {
-  return AppendPath(path.Held()->deletingLastPathComponent(), "."_qk);
+// A path to the folder around a place. The dot makes it the folder itself, not a symlink to it.
+std::string FolderOf(const Files::Place& place) {
+  if (place.isInFolder()) return Files::DescriptorPath(place.folder()) + "/.";
+  const std::string path = place.path();
+  return path.substr(0, path.rfind('/') + 1) + ".";
 }
 
 int32_t LinkOrMove(const TQkURLInfo& item, const Files::Place& to, bool move,
@@ -20,16 +22,16 @@ int32_t LinkOrMove(const TQkURLInfo& item, const Files::Place& to, bool move,
   ReachedItem reached;
   if (const int32_t status = item.Reach(reached)) return status;
   const Files::Place from = reached.place();
-  const TString folder = FolderOf(item.Path());
+  const std::string folder = FolderOf(from);
   ImmutableAndAppendFlags ofItem;
   ImmutableAndAppendFlags ofFolder;
   ReadLocks(from, ofItem);
   if (source && !ofItem.Any()) ofItem = source->GetImmutableAndAppendFlags().value;
-  if (move) ReadLocks(*folder.Held(), ofFolder);
+  if (move) ReadLocks(folder, ofFolder);
 
   StLocksLifted itemLocks(from, ofItem);
   if (itemLocks.Status() != 0) return itemLocks.Status();
-  const StLocksLifted folderLocks(*folder.Held(), ofFolder);
+  const StLocksLifted folderLocks(folder, ofFolder);
   if (folderLocks.Status() != 0) return folderLocks.Status();
 
   const ErrorNumber error = (move ? Files::Rename : Files::MakeHardLink)(from, to);
@@ -39,25 +41,25 @@ int32_t LinkOrMove(const TQkURLInfo& item, const Files::Place& to, bool move,
 
 // syncfs needs a descriptor on the volume. Use the parent folder, or the item if the parent is
 // unreadable.
-ErrorNumber SyncVolumeOf(const TString& path) {
+ErrorNumber SyncVolumeOf(const Files::Place& place) {
   using namespace Files;
   OpenFile file;
-  if (OpenFolder(*FolderOf(path).Held(), Links::Follow, file) != kNoError &&
-      OpenFolder(*path.Held(), Links::RefuseLast, file) != kNoError &&
-      OpenRegularFile(*path.Held(), Access::Read, Links::RefuseLast, file) != kNoError)
+  if (OpenFolder(FolderOf(place), Links::Follow, file) != kNoError &&
+      OpenFolder(place, Links::RefuseLast, file) != kNoError &&
+      OpenRegularFile(place, Access::Read, Links::RefuseLast, file) != kNoError)
     return kEACCES;
   return SyncVolume(file.descriptor());
 }
 
 // syncfs also waits for all that others have written to the volume, so a single file gets fsync
 // with its folder. For a tree one syncfs is cheaper than an fsync of each item.
-ErrorNumber SyncCopy(const TString& path) {
+ErrorNumber SyncCopy(const Files::Place& place) {
   using namespace Files;
   OpenFile file;
   OpenFile folder;
-  if (OpenRegularFile(*path.Held(), Access::Read, Links::RefuseLast, file) != kNoError ||
-      OpenFolder(*FolderOf(path).Held(), Links::Follow, folder) != kNoError)
-    return SyncVolumeOf(path);
+  if (OpenRegularFile(place, Access::Read, Links::RefuseLast, file) != kNoError ||
+      OpenFolder(FolderOf(place), Links::Follow, folder) != kNoError)
+    return SyncVolumeOf(place);
   ErrorNumber error = Sync(file.descriptor());
   if (error == kNoError) error = Sync(folder.descriptor());
   const bool hasNoFsync = error == kEINVAL || error == kENOTSUP;
@@ -65,18 +67,23 @@ ErrorNumber SyncCopy(const TString& path) {
 }
 
 // The source goes last, when the whole copy is on the disk. If it stays, so does the copy.
-ErrorNumber MoveToOtherVolume(const TString& from, const TString& to) {
+ErrorNumber MoveToOtherVolume(const Files::Place& from, const Files::Place& to) {
   FileStatus source;
-  if (const ErrorNumber error = Files::Status(*from.Held(), source)) return error;
+  if (const ErrorNumber error = Files::Status(from, source)) return error;
   if (source.isMountPoint) return kEBUSY;
   if (source.isImmutable || source.isAppendOnly) return kEPERM;
 
   CopiedItems copied;
-  if (const ErrorNumber error = Files::CopyTree(*from.Held(), *to.Held(), &copied)) return error;
+  if (const ErrorNumber error = Files::CopyTree(from, to, &copied)) return error;
   if (const ErrorNumber error = SyncCopy(to)) return error;
   ItemRemover remover(&copied);
-  const int32_t status = remover.RemoveTree(from.Str(), {.clearLocks = true, .forceUnlink = true});
+  const int32_t status = remover.RemoveTree(from, {.clearLocks = true, .forceUnlink = true});
   return status == 0 ? kNoError : remover.FirstError();
+}
+
+ErrorNumber MoveWithoutReplacing(const Files::Place& from, const Files::Place& to) {
+  const ErrorNumber error = Files::RenameWithoutReplacing(from, to);
+  return error == kEXDEV ? MoveToOtherVolume(from, to) : error;
 }
 
 }  // namespace
@@ -100,17 +107,25 @@ int32_t TQkURLInfo::LinkOrMoveObject(const Ptr& folder, const TString& name, boo
 int32_t TQkURLInfo::MoveAndRenameTo(const Ptr& folder, const TString* newName, Ptr& out) const {
   const TString from = Path();
   if (from.IsEmpty() || !folder || !folder->PathAsCStr()) return kStatusNoPath;
-  const TString to = ChildPath(folder->Path(), newName ? *newName : Name());
+  const TString name = newName ? *newName : Name();
+  const TString to = ChildPath(folder->Path(), name);
   if (to.IsEmpty() || to.Utf8().size() > kQkPathLimit) return kStatusBadName;
-  if (const ErrorNumber error = RenameWithoutReplacing(from, to))
-    return TranslatePOSIXError(error, from.Utf8().data());
+  if (!FitsPathLimit(to)) return TranslatePOSIXError(kENAMETOOLONG, PathAsCStr());
+
+  ReachedItem item;
+  OpenFile held;
+  if (const int32_t status = Reach(item)) return status;
+  if (const int32_t status = folder->ReachAsFolder(held)) return status;
+  const ErrorNumber error =
+      from == to ? kNoError : MoveWithoutReplacing(item.place(), {held.descriptor(), name.Str()});
+  if (error) return TranslatePOSIXError(error, PathAsCStr());
   if (!out) out = std::make_shared<TQkURLInfo>();
-  return out->Initialize(to.Utf8().data());
+  const TRef<ZvURL*> url = ZvURL::fileURL(to.Held(), false);
+  return out->Initialize(folder->Route().below(), url.get(), /*fetch=*/true, /*full=*/true);
 }
 
 ErrorNumber TQkURLInfo::RenameWithoutReplacing(const TString& from, const TString& to) {
   if (from == to) return kNoError;
   if (!FitsPathLimit(to)) return kENAMETOOLONG;
-  const ErrorNumber error = Files::RenameWithoutReplacing(*from.Held(), *to.Held());
-  return error == kEXDEV ? MoveToOtherVolume(from, to) : error;
+  return MoveWithoutReplacing(*from.Held(), *to.Held());
 }

@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <thread>
+#include <utility>
 
 #include "fsaccess/items/ItemTest.h"
 #include "platform/files/FolderChanges.h"
@@ -10,6 +11,13 @@
 #include "tests/MountedVolume.h"
 
 namespace {
+
+// Without flags, libc uses the older call where the machine has one.
+constexpr std::initializer_list<uint32_t> kRenameCalls = {
+#ifdef SYS_renameat
+    SYS_renameat,
+#endif
+    SYS_renameat2};
 
 class URLInfoMoveTest : public ItemTest {
  protected:
@@ -79,6 +87,24 @@ TEST_F(URLInfoMoveTest, LocksAreLiftedForAMoveAndSetAgain) {
   EXPECT_EQ(fOut->Name(), "b");
   EXPECT_TRUE(fOut->IsUserImmutable() && IsLocked("from"));
   EXPECT_FALSE(Has("from/a"));
+}
+
+TEST_F(URLInfoMoveTest, TheFolderThatWasUnlockedIsLockedAgainThoughItWasSwapped) {
+  if (!CanInterceptCalls()) GTEST_SKIP() << "no seccomp filters here";
+  const Ptr file = File("home/from/a"), to = Folder("to");
+  Folder("outside/from");
+  Lock("home/from");
+  const auto swap = [&] {
+    rename(Path("home").c_str(), Path("aside").c_str());
+    MakeLink("home", "outside");
+    return kLetCallPass;
+  };
+  bool isSwapped = false;
+  InterceptCalls(
+      kRenameCalls, [&] { return std::exchange(isSwapped, true) ? kLetCallPass : swap(); },
+      [&] { EXPECT_EQ(file->MoveObject(to, "a", fOut, nullptr), 0); });
+  EXPECT_TRUE(IsLocked("aside/from"));
+  EXPECT_FALSE(IsLocked("outside/from"));
 }
 
 TEST_F(URLInfoMoveTest, AMoveReplacesAFileUnlessThatIsLocked) {

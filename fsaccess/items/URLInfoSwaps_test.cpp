@@ -77,6 +77,8 @@ class URLInfoSwapsTest : public ItemTest {
         {"folder", [&] { return sub->CreateDirectory("g", nullptr, open.get(), false, out); }},
         {"hard link from", [&] { return file->LinkObject(to, "hard", out, nullptr); }},
         {"hard link to", [&] { return ownFile->LinkObject(sub, "hard", out, nullptr); }},
+        {"move from", [&] { return file->MoveAndRenameTo(to, nullptr, out); }},
+        {"move to", [&] { return ownFile->MoveAndRenameTo(sub, nullptr, out); }},
         {"delete", [&] { return link->Delete(false, true); }},
         {"delete deep", [&] { return sub->DeleteDeep(false, true); }},
         {"read", [&] { return openAs(file, OpenFlags::Read); }},
