@@ -39,28 +39,27 @@ int32_t LinkOrMove(const TQkURLInfo& item, const Files::Place& to, bool move,
   return TranslatePOSIXError(error, item.PathAsCStr());
 }
 
-// syncfs needs a descriptor on the volume. Use the parent folder, or the item if the parent is
-// unreadable.
-ErrorNumber SyncVolumeOf(const Files::Place& place) {
+// For a folder that cannot be opened. syncfs takes any descriptor on the volume.
+ErrorNumber SyncVolumeOfItem(const Files::Place& place) {
   using namespace Files;
-  OpenFile file;
-  if (OpenFolder(FolderOf(place), Links::Follow, file) != kNoError &&
-      OpenFolder(place, Links::RefuseLast, file) != kNoError &&
-      OpenRegularFile(place, Access::Read, Links::RefuseLast, file) != kNoError)
+  OpenFile item;
+  if (OpenFolder(place, Links::RefuseLast, item) != kNoError &&
+      OpenRegularFile(place, Access::Read, Links::RefuseLast, item) != kNoError)
     return kEACCES;
-  return SyncVolume(file.descriptor());
+  return SyncVolume(item.descriptor());
 }
 
-// syncfs also waits for all that others have written to the volume, so a single file gets fsync
-// with its folder. For a tree one syncfs is cheaper than an fsync of each item.
+// syncfs also waits for all that others have written to the volume, so a single file gets fsync.
+// For a tree one syncfs is cheaper than an fsync of each item. The folder gets fsync in both cases,
+// because syncfs does not reach a FUSE server.
 ErrorNumber SyncCopy(const Files::Place& place) {
   using namespace Files;
-  OpenFile file;
   OpenFile folder;
-  if (OpenRegularFile(place, Access::Read, Links::RefuseLast, file) != kNoError ||
-      OpenFolder(FolderOf(place), Links::Follow, folder) != kNoError)
-    return SyncVolumeOf(place);
-  ErrorNumber error = Sync(file.descriptor());
+  if (OpenFolder(FolderOf(place), Links::Follow, folder) != kNoError)
+    return SyncVolumeOfItem(place);
+  OpenFile file;
+  const bool isFile = OpenRegularFile(place, Access::Read, Links::RefuseLast, file) == kNoError;
+  ErrorNumber error = isFile ? Sync(file.descriptor()) : SyncVolume(folder.descriptor());
   if (error == kNoError) error = Sync(folder.descriptor());
   const bool hasNoFsync = error == kEINVAL || error == kENOTSUP;
   return hasNoFsync ? SyncVolume(folder.descriptor()) : error;

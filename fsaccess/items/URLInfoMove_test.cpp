@@ -251,6 +251,25 @@ TEST_F(URLInfoMoveAsRoot, AVolumeMayNumberItsItemsAnewDuringAMove) {
   umount2(overlay.c_str(), MNT_DETACH);
 }
 
+TEST_F(URLInfoMoveAsRoot, TheSourceStaysUntilAFuseServerHasSyncedEveryItem) {
+  const std::string served = MakeFolder("served");
+  if (!gMountsArePrivate || !CanInterceptCalls() ||
+      !MountedVolume::Run("bindfs " + MakeFolder("behind") + " " + served))
+    GTEST_SKIP() << "no bindfs here, or may not mount or intercept";
+  File("tree/folder/file", "text");
+  // The file, its two folders, and the folder that they are moved to.
+  for (int failing = 1; failing <= 4; ++failing) {
+    int count = 0;
+    InterceptCalls(
+        {SYS_fsync}, [&] { return ++count == failing ? EIO : kLetCallPass; },
+        [&] { EXPECT_NE(Rename("tree", Text(std::to_string(failing)), "served"), 0); });
+    EXPECT_EQ(Read("tree/folder/file"), "text") << failing;
+  }
+  EXPECT_EQ(Rename("tree", "moved", "served"), 0);
+  EXPECT_EQ(Read("behind/moved/folder/file"), "text");
+  umount2(served.c_str(), MNT_DETACH);
+}
+
 TEST_F(URLInfoMoveAsRoot, AFolderWithAVolumeInsideStays) {
   const MountedVolume other;
   const std::string inside = MakeFolder("tree/inside");

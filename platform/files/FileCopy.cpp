@@ -29,6 +29,8 @@ ErrorNumber CopyFileWith(DataCopier copyData, const Place& from, const Place& to
   if (error == kNoError) error = copyData(source.descriptor(), copy.descriptor());
   if (error == kNoError)
     error = CopyMetadata(source.descriptor(), copy.descriptor(), status, ownership, fidelity);
+  if (error == kNoError && fidelity == Fidelity::Move)
+    error = SyncIfServed(copy.descriptor(), made);
   // Some volumes say only now that the data did not arrive.
   if (const ErrorNumber late = copy.close(); error == kNoError) error = late;
   FileStatus atPlace;

@@ -5,6 +5,7 @@
 #include "platform/files/FileSecurity.h"
 #include "platform/files/MachineLocks.h"
 #include "platform/files/RawAttributes.h"
+#include "platform/volumes/Mounts.h"
 
 namespace Files {
 namespace {
@@ -133,6 +134,14 @@ ErrorNumber CopyMetadataOfSpecial(const Place& from, const Place& to, const File
   if (const ErrorNumber error = ApplySecurityOfMove(copy.descriptor(), *security)) return error;
   if (const ErrorNumber error = CopyPrivilegedAttributes(from, to, names)) return error;
   return UnlessRefused(SetTimes(to, source.accessed, source.modified));
+}
+
+ErrorNumber SyncIfServed(int copy, const FileStatus& made) {
+  const MountTable::Ptr mounts = MountTable::current();
+  const Mount* const mount = mounts->mountOf(made);
+  if (mount && mount->isLocal() && !mount->isInUserSpace()) return kNoError;
+  const ErrorNumber error = Sync(copy);
+  return error == kEINVAL ? kNoError : UnlessUnsupported(error);
 }
 
 ErrorNumber CopyMachineLocks(const FileStatus& source, const Place& to) {

@@ -97,6 +97,7 @@ class TreeCopier {
     if (error == kNoError)
       error = CopyMetadata(source.descriptor(), copy.descriptor(), status, Ownership::Keep,
                            Fidelity::Move);
+    if (error == kNoError) error = SyncIfServed(copy.descriptor(), made);
     if (error != kNoError) RemoveCopy(to, copy.descriptor(), made);
     return error;
   }
