@@ -4,10 +4,23 @@
 
 #include "Storage/BigEndian.h"
 #include "Storage/FileStream.h"
+#include "Storage/PropertyStream.h"
 #include "Storage/StoreImage.h"
 #include "Storage/WaitingForOthers.h"
 
 namespace {
+
+StoreContent ContentOf(StoreImageState state) {
+  switch (state) {
+    case StoreImageState::Sound:
+      return StoreContent::Sound;
+    case StoreImageState::Damaged:
+      return StoreContent::Damaged;
+    case StoreImageState::Unreadable:
+      break;
+  }
+  return StoreContent::Unreadable;
+}
 
 StoreContent ReadOnce(int descriptor, uint64_t size, TPropertyRecords& records) {
   uint8_t prefix[kStorePrefixSize];
@@ -17,16 +30,8 @@ StoreContent ReadOnce(int descriptor, uint64_t size, TPropertyRecords& records) 
   if (LoadBigEndian<uint32_t>(prefix) != kStorePrefix) return StoreContent::Foreign;
 
   const uint32_t imageSize = static_cast<uint32_t>(size) - kStorePrefixSize;
-  switch (DecodeStoreImage(std::make_unique<TFileStream>(descriptor, kStorePrefixSize, imageSize),
-                           records)) {
-    case StoreImageState::Sound:
-      return StoreContent::Sound;
-    case StoreImageState::Damaged:
-      return StoreContent::Damaged;
-    case StoreImageState::Unreadable:
-      break;
-  }
-  return StoreContent::Unreadable;
+  return ContentOf(DecodeStoreImage(
+      std::make_unique<TFileStream>(descriptor, kStorePrefixSize, imageSize), records));
 }
 
 }  // namespace
@@ -68,6 +73,15 @@ std::vector<uint8_t> ReadStoreImage(int descriptor, StoreFileVersion& version) t
   return image;
 } catch (const std::bad_alloc&) {
   return {};
+}
+
+StoreContent ReadStoreContentAndLetGo(OpenFile& file, TPropertyRecords& records,
+                                      StoreFileVersion& version) {
+  std::vector<uint8_t> image = ReadStoreImage(file.descriptor(), version);
+  if (image.empty()) return ReadStoreContent(file.descriptor(), records, version);
+  file = OpenFile();
+  records = {};
+  return ContentOf(DecodeStoreImage(std::make_unique<TPropertyStream>(std::move(image)), records));
 }
 
 ErrorNumber OpenStoreFile(const Files::Place& place, Files::Access access, Files::Lock lock,

@@ -19,6 +19,12 @@ enum class StoreContent {
 // The version is the one that the records are of.
 StoreContent ReadStoreContent(int descriptor, TPropertyRecords& records, StoreFileVersion& version);
 
+// The same, but where it can it copies the image and closes the file before it decodes. flock gives
+// a writer no precedence: readers who kept their locks while they decode could keep out every
+// flush. A foreign file stays open.
+StoreContent ReadStoreContentAndLetGo(OpenFile& file, TPropertyRecords& records,
+                                      StoreFileVersion& version);
+
 // The image as it is. Nothing when it cannot be had or would take much memory.
 std::vector<uint8_t> ReadStoreImage(int descriptor, StoreFileVersion& version);
 

@@ -27,7 +27,7 @@ ErrorNumber ReadRecords(int folder, TPropertyRecords& records, StoreFileVersion&
   if (const ErrorNumber error = OpenStoreFile(place, Files::Access::Read, Files::Lock::None, file))
     return error;
   const bool isAtRest = WaitUntilAtRest(file.descriptor());
-  const StoreContent content = ReadStoreContent(file.descriptor(), records, version);
+  const StoreContent content = ReadStoreContentAndLetGo(file, records, version);
   if (content == StoreContent::Foreign && Files::IsStillAt(place, file.descriptor()))
     Files::Remove(place);
   if (content == StoreContent::Sound || content == StoreContent::Foreign)

@@ -18,6 +18,7 @@
 #include "Storage/SampleRecords.h"
 #include "platform/files/ItemAttributes.h"
 #include "tests/FileSizeLimit.h"
+#include "tests/InterceptedCalls.h"
 #include "tests/MountedVolume.h"
 #include "tests/Processes.h"
 #include "tests/TemporaryFolder.h"
@@ -305,6 +306,17 @@ TEST_F(StoreFileTest, IsReadThoughSomebodyKeepsItsLock) {
   Save("a", "1");
   const OpenFile lock = LockAsAFlushDoes();
   EXPECT_EQ(Saved(), "a=1 ");
+}
+
+TEST_F(StoreFileTest, IsWrittenOnAVolumeWithoutLocks) {
+  if (!CanInterceptCalls()) GTEST_SKIP() << "no seccomp filters here";
+  const auto saveTwice = [&] {
+    Save("a", "1");
+    Save("b", "2");
+    EXPECT_EQ(Saved(), "a=1 b=2 ");
+  };
+  InterceptCalls(
+      {SYS_flock}, [] { return ENOLCK; }, saveTwice);
 }
 
 TEST_F(StoreFileTest, ReadsOnlyWhatIsNewer) {

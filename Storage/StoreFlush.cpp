@@ -144,16 +144,17 @@ ErrorNumber FolderFlush::Begin(TStoreFile::WhenMissing whenMissing) {
 ErrorNumber FolderFlush::LockStore() {
   const ErrorNumber error = WaitForOthers([&] {
     fStore = OpenFile();
-    const ErrorNumber opened =
-        OpenStoreFile(fPlace, Files::Access::ReadWrite, Files::Lock::Exclusive, fStore);
+    ErrorNumber opened = OpenStoreFile(fPlace, Files::Access::ReadWrite, Files::Lock::None, fStore);
+    if (opened == kNoError) opened = Files::TryLock(fStore.descriptor(), Files::Lock::Exclusive);
     // Whoever had the lock may have put another file there.
     const bool isReplaced = opened == kNoError && !Files::IsStillAt(fPlace, fStore.descriptor());
     return isReplaced ? kEAGAIN : opened;
   });
   if (error == kENOENT) return kNoError;
   fStoreIsLocked = error == kNoError;
-  if (error != kEAGAIN || !fDraft) return error;
-  // Anybody who may read the file can hold its lock for ever. Who has a draft needs none.
+  if (fStoreIsLocked || !fStore || !fDraft) return error;
+  // Anybody who may read the file can hold its lock for ever, and some network volumes have no
+  // locks. Who has a draft needs none.
   return OpenStoreFile(fPlace, Files::Access::ReadWrite, Files::Lock::None, fStore);
 }
 
