@@ -1,6 +1,7 @@
 #include "tamsket/Loop.h"
 
 #include "api/Entry.h"
+#include "foundation/Cast.h"
 #include "foundation/ClientBlock.h"
 #include "platform/threads/RunLoop.h"
 
@@ -17,7 +18,7 @@ VKDispatchQueueRef VKDispatchQueueGetMain() {
 }
 
 VKStatus VKDispatchQueueAsync(VKDispatchQueueRef queue, const VKBlock* block) try {
-  if (!queue || !block || !block->function) return kStatusNoValue;
+  if (!obix_cast<DispatchQueue>(queue) || !block || !block->function) return kStatusNoValue;
   queue->async(TClientBlock(*block));
   return kStatusOK;
 } catch (const std::bad_alloc&) {

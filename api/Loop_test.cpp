@@ -33,6 +33,7 @@ TEST(Loop, ABlockIsRetainedOnceAndReleasedWhenItHasRun) {
 TEST(Loop, ABlockThatIsRefusedIsNotRetained) {
   Client client;
   EXPECT_EQ(client.Post(nullptr), kStatusNoValue);
+  EXPECT_EQ(client.Post(reinterpret_cast<VKDispatchQueueRef>(kQkNull)), kStatusNoValue);
   EXPECT_EQ(client.Post(VKDispatchQueueGetMain(), /*function=*/nullptr), kStatusNoValue);
   EXPECT_EQ(VKDispatchQueueAsync(VKDispatchQueueGetMain(), nullptr), kStatusNoValue);
   EXPECT_EQ(client.calls, "");

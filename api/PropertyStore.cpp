@@ -3,6 +3,7 @@
 #include <exception>
 
 #include "api/PropertyStoreHandle.h"
+#include "foundation/Cast.h"
 #include "foundation/Log.h"
 #include "fsaccess/items/URLInfo.h"
 
@@ -19,7 +20,7 @@ void SetUpProcess() {
 PropertyStoreRef _CopyPropertyStoreWithURL(QkURLRef folderURL) try {
   const StAutoreleaseScope scope;
   SetUpProcess();
-  if (!folderURL) return nullptr;
+  if (!qk_cast<QkURLRef>(folderURL)) return nullptr;
   const auto folder = std::make_shared<TQkURLInfo>();
   folder->Initialize(folderURL, true, false);  // a folder that is not there has no records
   const auto store = TBrindaPlusPropertyStore::CreateReadOnlyPropertyStore(folder);

@@ -35,6 +35,7 @@ TEST(PropertyStoreHandle, IsEmptyWithoutAStoreAndNullWithoutAURL) {
     _ReleasePropertyStore(handle);
   }
   EXPECT_EQ(_CopyPropertyStoreWithURL(nullptr), nullptr);
+  EXPECT_EQ(_CopyPropertyStoreWithURL(reinterpret_cast<QkURLRef>(kQkURLTagNamesKey)), nullptr);
   _ReleasePropertyStore(nullptr);
 }
 

@@ -34,7 +34,7 @@ typedef VK_CLASS DispatchQueue* VKDispatchQueueRef;
 // diagnostics. Release it with QkRelease: the blocks that it has by then still run.
 VK_EXPORT VKDispatchQueueRef VKDispatchQueueCreate(const char* label);
 
-// The queue whose blocks VKMainLoopRunDue runs. It is never freed.
+// The queue whose blocks VKMainLoopRunDue runs. It is borrowed, and lasts as long as the process.
 VK_EXPORT VKDispatchQueueRef VKDispatchQueueGetMain(void);
 
 // Adds the block and returns. kStatusNoValue without a queue, a block or its function.
