@@ -31,22 +31,19 @@ bool IsShortage(ErrorNumber error) {
          error == kENOMEM;
 }
 
-bool IsSearchable(int folder) {
-  FileStatus status;
-  return Files::Status({folder, "."}, status) == kNoError;
-}
-
 ErrorNumber AddSubfolders(const std::string& path, int folder, std::deque<std::string>& paths) {
   std::vector<FolderEntry> entries;
   if (const ErrorNumber error = Files::ReadFolder(folder, entries)) return error;
+  ErrorNumber refusal = kNoError;
   for (const FolderEntry& entry : entries) {
     FileStatus status;
-    if (entry.kind.value_or(ItemKind::Folder) == ItemKind::Folder &&
-        Files::Status({folder, entry.name}, status) == kNoError &&
-        status.kind == ItemKind::Folder && !status.isMountPoint)
+    if (entry.kind.value_or(ItemKind::Folder) != ItemKind::Folder) continue;
+    const ErrorNumber error = Files::Status({folder, entry.name}, status);
+    if (error == kEACCES) refusal = error;
+    if (!error && status.kind == ItemKind::Folder && !status.isMountPoint)
       paths.push_back(path + entry.name + "/");
   }
-  return kNoError;
+  return refusal;
 }
 
 }  // namespace
@@ -83,6 +80,7 @@ void FolderWatcher::stopObserving(const std::string& folder, WatchDepth depth) {
   };
   release(Way(path));
   if (depth == WatchDepth::Tree) release(fWatches.pathsFrom(path));
+  std::erase_if(fRefused, [&](const std::string& each) { return !isWanted(each); });
 }
 
 void FolderWatcher::handleNotices() {
@@ -133,13 +131,28 @@ void FolderWatcher::handle(const FolderWatches::Notice& notice, std::vector<Fold
   // The way to an observed folder may lead through a link.
   if (notice.kind == Entry && (notice.isFolder || leadsToObserved(item))) renew(item, 0);
   // New permissions may open a folder that could not be watched, or whose subfolders could not.
-  if (notice.kind == Attributes && notice.isFolder && !fWatches.isSearchable(item)) renew(item, 0);
+  if (notice.kind == Attributes && notice.isFolder) {
+    ++fAttributeChanges;
+    if (!fWatches.contains(item)) renew(item, 0);
+    retryRefused(item);
+  }
+}
+
+// A folder keeps its watch while it is closed, so the watch does not tell what failed meanwhile.
+void FolderWatcher::retryRefused(const std::string& path) {
+  for (;;) {
+    const auto refused = fRefused.lower_bound(path);
+    if (refused == fRefused.end() || !refused->starts_with(path)) return;
+    renew(fRefused.extract(refused).value(), 0);
+  }
 }
 
 // Notices come late, so they do not tell what stands at a path by now: the disk is asked again.
 // Anything may happen while nothing is watched, so every folder is reported.
 void FolderWatcher::renew(const std::string& path, uint32_t flags) {
   for (const std::string& each : fWatches.pathsFrom(path)) fWatches.remove(each);
+  for (auto at = fRefused.lower_bound(path); at != fRefused.end() && at->starts_with(path);)
+    at = fRefused.erase(at);
   for (auto at = fObserved.lower_bound(path); at != fObserved.end() && at->first.starts_with(path);
        ++at) {
     const bool isTreeBelow = at->second.ofTree > 0 && at->first != path;
@@ -181,7 +194,10 @@ std::optional<FolderWatcher::News> FolderWatcher::takePlan(const Walk& walk) {
 ErrorNumber FolderWatcher::watchStep(const std::string& path) {
   OpenFile folder;
   FileStatus status;
-  return watch(path, folder, status);
+  const uint64_t attributeChanges = fAttributeChanges;
+  const ErrorNumber error = watch(path, folder, status);
+  if (error == kEACCES) noteRefusal(path, attributeChanges);
+  return error;
 }
 
 void FolderWatcher::watchWay(const std::string& path) {
@@ -197,12 +213,22 @@ void FolderWatcher::watchTree(const std::string& top, News news) {
     const std::string& path = paths.front();
     OpenFile folder;
     FileStatus status;
+    const uint64_t attributeChanges = fAttributeChanges;
     ErrorNumber error = watch(path, folder, status);
     if (!error && status.changed >= news.since) fReport({{path, news.flags}});
     if (!error && (!status.isMountPoint || isTopOfTree(path)))
       error = AddSubfolders(path, folder.descriptor(), paths);
+    if (error == kEACCES) noteRefusal(path, attributeChanges);
     if (IsShortage(error)) return fReport({{top, news.flags | kFolderMustBeRescanned}});
   }
+}
+
+void FolderWatcher::noteRefusal(const std::string& path, uint64_t attributeChangesBefore) {
+  const std::lock_guard guard(fLock);
+  if (!isWanted(path)) return;
+  // The notification that permits it may have been handled since the attempt began.
+  if (fAttributeChanges != attributeChangesBefore) return renew(path, 0);
+  fRefused.insert(path);
 }
 
 bool FolderWatcher::isTopOfTree(const std::string& path) {
@@ -222,13 +248,12 @@ ErrorNumber FolderWatcher::watch(const std::string& path, OpenFile& folder, File
   const std::string place = path == "/" ? path : path.substr(0, path.size() - 1);
   const Files::Links links = isOnTheWay ? Files::Links::Follow : Files::Links::RefuseLast;
   if (const ErrorNumber error = Files::OpenFolder(place, links, folder)) return error;
-  const bool isSearchable = IsSearchable(folder.descriptor());
 
   guard.lock();
   if (!isWanted(path)) return kECANCELED;
   using enum FolderWatches::Writes;
-  const FolderWatches::Options options = {isReported(path) ? Hear : Ignore, isSearchable};
-  if (const ErrorNumber error = fWatches.add(path, folder.descriptor(), options)) return error;
+  const FolderWatches::Writes writes = isReported(path) ? Hear : Ignore;
+  if (const ErrorNumber error = fWatches.add(path, folder.descriptor(), writes)) return error;
   guard.unlock();
 
   // The notice that it has left may have been handled before it had a watch to lose.

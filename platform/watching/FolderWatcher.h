@@ -12,10 +12,12 @@
 // answer holds up nothing but its own folders. The watcher must outlive the blocks on that queue.
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 
 #include "platform/files/FileStatus.h"
 #include "platform/threads/Dispatch.h"
@@ -79,6 +81,7 @@ class FolderWatcher {
   bool isWanted(const std::string& path) const;
   void handle(const FolderWatches::Notice& notice, std::vector<FolderEvent>& events);
   void renew(const std::string& path, uint32_t flags);
+  void retryRefused(const std::string& path);
   void plan(Walk::Kind kind, const std::string& path, News news);
 
   // -- Without it
@@ -87,6 +90,7 @@ class FolderWatcher {
   ErrorNumber watchStep(const std::string& path);
   void watchWay(const std::string& path);
   void watchTree(const std::string& top, News news);
+  void noteRefusal(const std::string& path, uint64_t attributeChangesBefore);
   bool isTopOfTree(const std::string& path);
   ErrorNumber watch(const std::string& path, OpenFile& folder, FileStatus& status);
 
@@ -100,4 +104,7 @@ class FolderWatcher {
   std::map<Walk, std::optional<News>> fPlans;  // guarded by fLock
   uint64_t fMountChanges = 0;                  // guarded by fLock
   FolderWatches fWatches;                      // guarded by fLock
+  // Wanted folders that could not be opened or listed for lack of permission.
+  std::set<std::string> fRefused;               // guarded by fLock
+  std::atomic<uint64_t> fAttributeChanges = 0;  // of folders; raised under fLock
 };

@@ -165,7 +165,7 @@ TEST(FolderWatches, WritesAreHeardWhileAnyPathWantsThem) {
   ASSERT_EQ(Files::OpenFolder(folder.Path(), Files::Links::Follow, open), kNoError);
   FolderWatches watches;
   const auto hearsAfter = [&](const std::string& path, FolderWatches::Writes writes) {
-    EXPECT_EQ(watches.add(path, open.descriptor(), {writes, /*isSearchable=*/true}), kNoError);
+    EXPECT_EQ(watches.add(path, open.descriptor(), writes), kNoError);
     std::ofstream(folder.Path("file"), std::ios::app) << "more";
     return !watches.read().empty();
   };
@@ -194,6 +194,37 @@ TEST_F(FolderWatcherTest, AFolderIsWatchedOnceItsPermissionsAllowIt) {
     EXPECT_THAT(Events(), Contains("/" + name + "/"));
     EXPECT_THAT(EventsOfWriting(name + "/file"), ElementsAre("/" + name + "/"));
   }
+}
+
+TEST_F(FolderWatcherTest, WhatWasRefusedWhileAWatchedFolderWasClosedIsTriedAgain) {
+  if (geteuid() == 0) GTEST_SKIP() << "root may read everything";
+  for (const auto& [observed, depth, written] : {std::tuple{"a", WatchDepth::Folder, "/a/"},
+                                                 {"a/b", WatchDepth::Folder, "/a/b/"},
+                                                 {"a", WatchDepth::Tree, "/a/b/"}}) {
+    for (const mode_t mode : {0000, 0444}) {
+      SCOPED_TRACE(std::string(observed) + " " + written + " " + std::to_string(mode));
+      Begin(1000);
+      fFolder.MakeFolder("a/b");
+      const std::string file = fFolder.Write(std::string(written + 1) + "file");
+      Observe("a/other", WatchDepth::Folder);
+      SetMode("a", mode);
+      fWatcher->observe(fFolder.Path(observed), depth);
+      Events();
+      SetMode("a", 0755);
+      Events();
+      std::ofstream(file, std::ios::app) << "more";
+      EXPECT_THAT(Events(), ElementsAre(written));
+    }
+  }
+}
+
+TEST_F(FolderWatcherTest, NewAttributesOfAWatchedFolderCostNoWalk) {
+  fFolder.MakeFolder("way/tree/a/deep");
+  Observe("way/tree", WatchDepth::Tree);
+  SetMode("way", 0750);
+  EXPECT_THAT(Events(), IsEmpty());
+  SetMode("way/tree/a", 0750);
+  EXPECT_THAT(Events(), ElementsAre("/way/tree/", "/way/tree/a/"));
 }
 
 TEST_F(FolderWatcherTest, AFolderThatIsObservedWithoutAFreeDescriptorMustBeRescanned) {

@@ -47,12 +47,7 @@ std::vector<FolderWatches::Notice> FolderWatches::read() {
 
 bool FolderWatches::hearsWrites(const std::string& path) const {
   const auto watch = fWatches.find(path);
-  return watch != fWatches.end() && watch->second.options.writes == Writes::Hear;
-}
-
-bool FolderWatches::isSearchable(const std::string& path) const {
-  const auto watch = fWatches.find(path);
-  return watch != fWatches.end() && watch->second.options.isSearchable;
+  return watch != fWatches.end() && watch->second.writes == Writes::Hear;
 }
 
 bool FolderWatches::anyPathHearsWrites(int number) const {
@@ -62,9 +57,9 @@ bool FolderWatches::anyPathHearsWrites(int number) const {
 
 // The kernel has one mask for a folder, whatever the path. It is only added to, until the last path
 // that heard writes gives them up.
-ErrorNumber FolderWatches::add(const std::string& path, int folder, Options options) {
+ErrorNumber FolderWatches::add(const std::string& path, int folder, Writes writes) {
   const std::string link = Files::DescriptorPath(folder);
-  const uint32_t mask = options.writes == Writes::Hear ? kAlways | kWrites : kAlways;
+  const uint32_t mask = writes == Writes::Hear ? kAlways | kWrites : kAlways;
   const int number = inotify_add_watch(descriptor(), link.c_str(), mask | IN_MASK_ADD);
   if (number < 0) return LastErrorNumber();
 
@@ -73,7 +68,7 @@ ErrorNumber FolderWatches::add(const std::string& path, int folder, Options opti
     remove(path);
     fPaths.emplace(number, path);
   }
-  fWatches[path] = {number, options};
+  fWatches[path] = {number, writes};
   if (heardWrites && !anyPathHearsWrites(number))
     inotify_add_watch(descriptor(), link.c_str(), kAlways);
   return kNoError;

@@ -42,15 +42,9 @@ class FolderWatches {
   size_t count() const { return fWatches.size(); }
   bool contains(const std::string& path) const { return fWatches.contains(path); }
   bool hearsWrites(const std::string& path) const;
-  // Whether the user could reach the folder's items when it was added. False without a watch.
-  bool isSearchable(const std::string& path) const;
 
-  struct Options {
-    Writes writes;
-    bool isSearchable;
-  };
   // Watches the open folder, in place of the one that had this path.
-  ErrorNumber add(const std::string& path, int folder, Options options);
+  ErrorNumber add(const std::string& path, int folder, Writes writes);
   void remove(const std::string& path);
   // The watched paths at and below this one.
   std::vector<std::string> pathsFrom(const std::string& path) const;
@@ -58,7 +52,7 @@ class FolderWatches {
  private:
   struct Watch {
     int number;  // the kernel's, which all paths to one folder share
-    Options options;
+    Writes writes;
   };
   bool anyPathHearsWrites(int number) const;
 
