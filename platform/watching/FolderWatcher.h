@@ -9,7 +9,8 @@
 // reported as one that must be rescanned. What got no watch then is not tried again by itself.
 //
 // Any thread may call. Trees are walked on a queue and without the lock, so a server that does not
-// answer holds up nothing but its own folders. The watcher must outlive the blocks on that queue.
+// answer holds up only its own folders, as long as the queue has threads to spare. The watcher must
+// outlive the blocks on that queue.
 #pragma once
 
 #include <atomic>
