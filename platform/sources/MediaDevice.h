@@ -1,0 +1,23 @@
+// A phone or a player that is attached to the machine.
+// LATER(device observer): DeviceCollection, which passes the source's events on.
+#pragma once
+
+#include "platform/sources/SourceValues.h"
+
+// Equal state is the same object while anyone holds it, and changed state is a new one. Two devices
+// are equal when their identifiers are.
+class DruvDevice final : public SourceObject<tamsket::Device> {
+ public:
+  static TRef<DruvDevice*> with(tamsket::Device device);
+
+  TRef<ZvString*> deviceIdentifier() const { return Text(value().identifier); }
+  TRef<ZvString*> deviceName() const { return Text(value().name); }
+
+  bool isEqual(QkTypeRef other) const override;
+  size_t hash() const override { return HashOf(value().identifier); }
+  std::string description() const override;
+
+ private:
+  using SourceObject::SourceObject;
+  ~DruvDevice() override;
+};
