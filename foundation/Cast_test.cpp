@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/metadata/MetadataItem.h"
 #include "platform/objects/Collections.h"
 #include "platform/objects/ServiceHandles.h"
 #include "platform/objects/Values.h"

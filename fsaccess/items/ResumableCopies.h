@@ -13,11 +13,10 @@
 // Older copies have the first two under their flagged names. Any thread may call.
 #pragma once
 
+#include "platform/metadata/MetadataKeys.h"
 #include "platform/objects/String.h"
 
 class TQkURLInfo;
-
-inline ZvString* const kPwItemResumableCopy = "kPwItemResumableCopy"_qk;
 
 // Only the file browser resumes copies.
 bool AreResumableCopiesActive();

@@ -1,7 +1,11 @@
 #include "platform/items/MetadataAttributes.h"
 
-#include "platform/files/FileAttributes.h"
+#include <algorithm>
+
+#include "platform/files/ItemAttributes.h"
 #include "platform/formats/PropertyList.h"
+#include "platform/metadata/MetadataKeys.h"
+#include "platform/objects/Values.h"
 
 namespace {
 
@@ -15,6 +19,43 @@ std::string AttributeName(const ZvObject& name) {
   return "com.corvell.metadata:" + name.description();
 }
 
+ErrorNumber RemoveValue(const Files::AttributeItem& item, const ZvObject& name) {
+  const ErrorNumber error = Files::RemoveAttribute(item, AttributeName(name));
+  return error == kENOATTR ? kNoError : error;
+}
+
+ErrorNumber WriteValue(const Files::AttributeItem& item, const ZvObject& name, QkTypeRef value) {
+  if (value == kQkNull) return RemoveValue(item, name);
+  const TRef<ZvData*> data = QkPropertyListWrite(value, QkPropertyListFormat::Binary);
+  return data ? Files::WriteAttribute(item, AttributeName(name), data->bytes()) : kEINVAL;
+}
+
+ErrorNumber WriteLabel(const Files::Place& place, QkTypeRef value) {
+  const auto number = dynamic_cast<QkNumberRef>(value);
+  if (!number && value != kQkNull) return kEINVAL;
+  FileStatus status;
+  if (const ErrorNumber error = Files::Status(place, status)) return error;
+
+  // A failed read must stop the write, or the type and creator beside the label would be wiped.
+  WayfenInfo info = {};
+  std::vector<uint8_t> bytes;
+  const ErrorNumber error = Files::ReadAttribute(place, Files::kWayfenInfoName, bytes);
+  if (error == kENOTSUP) {
+    info = Files::ReadItemAttributes(place, status).wayfenInfo;
+  } else if (error != kNoError && error != kENOATTR) {
+    return error;
+  } else if (bytes.size() == info.size()) {
+    std::ranges::copy(bytes, info.begin());
+  }
+
+  const uint64_t label = number ? static_cast<uint64_t>(number->int64Value()) : 0;
+  const uint16_t others = WayfenFlags(info) & static_cast<uint16_t>(~kWayfenLabelMask);
+  const auto flags = static_cast<uint16_t>(others | (label << 1 & kWayfenLabelMask));
+  if (flags == WayfenFlags(info)) return kNoError;
+  SetWayfenFlags(info, flags);
+  return Files::WriteWayfenInfo(place, status, info);
+}
+
 }  // namespace
 
 TRef<ZvObject*> _PwItemCopyExAttrWithURL(QkURLRef url, QkStringRef name) {
@@ -24,15 +65,19 @@ TRef<ZvObject*> _PwItemCopyExAttrWithURL(QkURLRef url, QkStringRef name) {
 }
 
 ErrorNumber _PwItemSetAttributesWithURL(QkURLRef url, QkDictionaryRef values) {
-  return SetMetadataAttributes(ItemAt(url), values);
+  const Files::AttributeItem item = ItemAt(url);
+  for (const auto& [name, value] : *values) {
+    if (name->isEqual(_kPwItemWayfenLabel)) continue;
+    if (const ErrorNumber error = WriteValue(item, *name, value.get())) return error;
+  }
+  // The label comes last: tags can be too large for the volume, and it must then stay as well.
+  const QkTypeRef label = values->objectForKey(_kPwItemWayfenLabel);
+  return label ? WriteLabel(item.path(), label) : kNoError;
 }
 
 ErrorNumber SetMetadataAttributes(const Files::AttributeItem& item, QkDictionaryRef values) {
   for (const auto& [name, value] : *values) {
-    const TRef<ZvData*> data = QkPropertyListWrite(value.get(), QkPropertyListFormat::Binary);
-    if (!data) return kEINVAL;
-    if (const ErrorNumber error = Files::WriteAttribute(item, AttributeName(*name), data->bytes()))
-      return error;
+    if (const ErrorNumber error = WriteValue(item, *name, value.get())) return error;
   }
   return kNoError;
 }
@@ -43,8 +88,7 @@ ErrorNumber _PwItemRemoveAttributesWithURL(QkURLRef url, QkArrayRef names) {
 
 ErrorNumber RemoveMetadataAttributes(const Files::AttributeItem& item, QkArrayRef names) {
   for (const TRef<ZvObject*>& name : *names) {
-    const ErrorNumber error = Files::RemoveAttribute(item, AttributeName(*name));
-    if (error != kNoError && error != kENOATTR) return error;
+    if (const ErrorNumber error = RemoveValue(item, *name)) return error;
   }
   return kNoError;
 }

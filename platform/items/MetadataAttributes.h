@@ -13,10 +13,11 @@
 TRef<ZvObject*> _PwItemCopyExAttrWithURL(QkURLRef url, QkStringRef name);
 
 // Both stop at the first value that cannot be written or removed and return why. A value that is
-// missing counts as removed.
+// missing counts as removed, and setting kQkNull removes one. _kPwItemWayfenLabel is set in the
+// label bits of the item.
 ErrorNumber _PwItemSetAttributesWithURL(QkURLRef url, QkDictionaryRef values);
 ErrorNumber _PwItemRemoveAttributesWithURL(QkURLRef url, QkArrayRef names);
 
-// The same two for an item that is not named by its URL.
+// The same two, without the label, for an item that is not named by its URL.
 ErrorNumber SetMetadataAttributes(const Files::AttributeItem& item, QkDictionaryRef values);
 ErrorNumber RemoveMetadataAttributes(const Files::AttributeItem& item, QkArrayRef names);

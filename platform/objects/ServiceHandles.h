@@ -1,4 +1,4 @@
-// Handles of desktop services, as far as they must be held and passed on: metadata items, icons,
+// Handles of desktop services, as far as they must be held and passed on: icons,
 // shared file lists, network browsers, disks, images and fonts. All are counted objects of this
 // layer. Their classes are defined with the services; where none exists, no such object does. Each
 // handle moves to its service when that is built, and this header goes with the last.
@@ -6,7 +6,6 @@
 
 #include "platform/objects/Object.h"
 
-using PwItemRef = class PwItem*;
 using PwQueryRef = class PwQuery*;
 
 using IconRef = class Icon*;

@@ -1,0 +1,177 @@
+#include "platform/metadata/MetadataItem.h"
+
+#include <mutex>
+#include <unordered_map>
+
+#include "platform/items/MetadataAttributes.h"
+#include "platform/items/ResourceValues.h"
+#include "platform/metadata/DerivedAttributes.h"
+#include "platform/objects/ObjectSide.h"
+
+namespace {
+
+// The items that somebody holds.
+struct LiveItems {
+  struct Key {
+    QkFileIdentity identity;
+    TRef<ZvString*> path;
+    bool operator==(const Key& other) const {
+      return identity == other.identity && path->isEqualToString(*other.path);
+    }
+  };
+  struct Hash {
+    size_t operator()(const Key& key) const { return key.path->hash() ^ key.identity.file; }
+  };
+  struct Entry {
+    TWeakRef<PwItem*> item;
+    // A dying item may find that a successor has taken its entry already.
+    const PwItem* owner = nullptr;
+  };
+
+  static LiveItems& shared() {
+    static auto& items = *new LiveItems;
+    return items;
+  }
+
+  std::mutex lock;
+  std::unordered_map<Key, Entry, Hash> entries;  // guarded by lock
+};
+
+TRef<ZvObject*> ReadAttribute(QkURLRef url, QkStringRef name) {
+  const AttributeReader read = ReaderOfDerivedAttribute(name);
+  return read ? read(url) : _PwItemCopyExAttrWithURL(url, name);
+}
+
+TRef<PwItemRef> ItemAtPathObject(QkTypeRef path) {
+  return PwItem::atPath(dynamic_cast<QkStringRef>(path));
+}
+
+TRef<ZvObject*> ItemOrNullObject(const TRef<PwItemRef>& item) {
+  return item ? static_cast<ZvObject*>(item.get()) : kQkNull;
+}
+
+}  // namespace
+
+PwItem::PwItem(TRef<ZvString*> path, const QkFileIdentity& identity, bool isDirectory)
+    : fPath(std::move(path)), fIdentity(identity), fIsDirectory(isDirectory) {}
+
+PwItem::~PwItem() {
+  LiveItems& live = LiveItems::shared();
+  const std::lock_guard guard(live.lock);
+  const auto found = live.entries.find({fIdentity, fPath});
+  if (found != live.entries.end() && found->second.owner == this) live.entries.erase(found);
+}
+
+TRef<PwItem*> PwItem::atPath(QkStringRef path) {
+  if (!path) return nullptr;
+  const TRef<ZvURL*> url = ZvURL::fileURL(path, /*isDirectory=*/false);
+  const std::optional<QkFileIdentity> identity = QkURLGetFileIdentity(url.get());
+  uint32_t flags = 0;
+  if (!identity || _QkURLGetResourcePropertyFlags(url.get(), kResourceIsDirectory, flags))
+    return nullptr;
+
+  const LiveItems::Key key = {*identity, url->path()};
+  LiveItems& live = LiveItems::shared();
+  const std::lock_guard guard(live.lock);
+  LiveItems::Entry& entry = live.entries[key];
+  TRef<PwItem*> item = entry.item.get();
+  if (!item) {
+    item = TAutoRef<PwItem*>(new PwItem(key.path, *identity, flags & kResourceIsDirectory));
+    entry = {TWeakRef<PwItem*>(item.get()), item.get()};
+  }
+  return item;
+}
+
+TRef<ZvURL*> PwItem::currentURL() const {
+  TRef<ZvURL*> url = ZvURL::fileURL(fPath.get(), fIsDirectory);
+  return QkURLGetFileIdentity(url.get()) == fIdentity ? url : nullptr;
+}
+
+std::string PwItem::description() const {
+  return "<PwItem " + std::to_string(fIdentity.file) + ">";
+}
+
+TRef<PwItemRef> PwItemCreateWithURL(QkURLRef url) {
+  return _QkURLIsFileURL(url) ? PwItem::atPath(url->path().get()) : nullptr;
+}
+
+TRef<ZvArray*> PwItemCreateForAbsolutePaths(QkArrayRef paths) {
+  std::vector<TRef<ZvObject*>> items;
+  items.reserve(paths->count());
+  for (const TRef<ZvObject*>& path : *paths)
+    items.push_back(ItemOrNullObject(ItemAtPathObject(path.get())));
+  return ZvArray::with(std::move(items));
+}
+
+TRef<ZvArray*> _PwItemsCreateWithFileIdsAndAbsolutePathsOnDevice(
+    QkArrayRef paths, std::span<const uint64_t> fileIDs) {
+  std::vector<TRef<ZvObject*>> items;
+  items.reserve(paths->count());
+  for (size_t i = 0; i < paths->count(); ++i) {
+    const TRef<PwItemRef> item = ItemAtPathObject(paths->objectAtIndex(i));
+    const bool isExpected = item && i < fileIDs.size() && item->identity().file == fileIDs[i];
+    items.push_back(ItemOrNullObject(isExpected ? item : nullptr));
+  }
+  return ZvArray::with(std::move(items));
+}
+
+TRef<ZvObject*> PwItemCopyAttribute(PwItemRef item, QkStringRef name) {
+  const TRef<ZvURL*> url = item && name ? item->currentURL() : nullptr;
+  return url ? ReadAttribute(url.get(), name) : nullptr;
+}
+
+TRef<ZvDictionary*> PwItemCopyAttributes(PwItemRef item, QkArrayRef names) {
+  const TRef<ZvURL*> url = item && names ? item->currentURL() : nullptr;
+  if (!url) return nullptr;
+  QkDictionary::Map values;
+  for (const TRef<ZvObject*>& element : *names) {
+    const auto name = dynamic_cast<QkStringRef>(element.get());
+    if (!name) continue;
+    if (TRef<ZvObject*> value = ReadAttribute(url.get(), name))
+      values.emplace(name->copy(), std::move(value));
+  }
+  return ZvDictionary::with(std::move(values));
+}
+
+TRef<ZvURL*> _PwItemCopyRealQkURL(PwItemRef item) {
+  return item ? ZvURL::fileURL(item->path(), item->fIsDirectory) : nullptr;
+}
+
+TRef<ZvDictionary*> PwSchemaCopyAttributesForContentType(QkStringRef contentType) {
+  if (!contentType || contentType->length() == 0) return nullptr;
+  // Nothing indexes the contents of files, so that every type has the same attributes.
+  return ZvDictionary::with(
+      {{kPwAttributeDisplayValues,
+        ZvArray::with({kPwItemKind, kPwItemLogicalSize, kPwItemContentCreationDate,
+                       kPwItemFSContentChangeDate, kPwItemLastUsedDate, kPwItemUserTags,
+                       kPwItemWayfenComment})}});
+}
+
+ErrorNumber PwItemSetAttribute(PwItemRef item, QkStringRef name, QkTypeRef value) {
+  if (!name) return kEINVAL;
+  ZvObject* const stored = value ? const_cast<ZvObject*>(value) : kQkNull;
+  return PwItemSetAttributes(item, ZvDictionary::with({{name, stored}}).get());
+}
+
+ErrorNumber PwItemSetAttributes(PwItemRef item, QkDictionaryRef values) {
+  if (!item || !values) return kEINVAL;
+  for (const auto& [key, value] : *values) {
+    const auto name = dynamic_cast<QkStringRef>(key.get());
+    if (!name) return kEINVAL;
+    if (IsReadOnlyAttribute(name)) return kENOTSUP;
+  }
+  const TRef<ZvURL*> url = item->currentURL();
+  return url ? _PwItemSetAttributesWithURL(url.get(), values) : kENOENT;
+}
+
+ErrorNumber PwItemsSetAttributes(QkArrayRef items, QkArrayRef dictionaries) {
+  if (!items || !dictionaries || items->count() != dictionaries->count()) return kEINVAL;
+  ErrorNumber first = kNoError;
+  for (size_t i = 0; i < items->count(); ++i) {
+    const ErrorNumber error =
+        PwItemSetAttributes(dynamic_cast<PwItemRef>(items->objectAtIndex(i)),
+                            dynamic_cast<QkDictionaryRef>(dictionaries->objectAtIndex(i)));
+    if (first == kNoError) first = error;
+  }
+  return first;
+}
