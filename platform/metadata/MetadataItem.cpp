@@ -4,7 +4,6 @@
 #include <unordered_map>
 
 #include "platform/items/MetadataAttributes.h"
-#include "platform/items/ResourceValues.h"
 #include "platform/metadata/DerivedAttributes.h"
 #include "platform/objects/ObjectSide.h"
 
@@ -14,13 +13,13 @@ namespace {
 struct LiveItems {
   struct Key {
     QkFileIdentity identity;
-    TRef<ZvString*> path;
+    TRef<ZvURL*> reference;
     bool operator==(const Key& other) const {
-      return identity == other.identity && path->isEqualToString(*other.path);
+      return identity == other.identity && reference->isEqual(other.reference.get());
     }
   };
   struct Hash {
-    size_t operator()(const Key& key) const { return key.path->hash() ^ key.identity.file; }
+    size_t operator()(const Key& key) const { return key.reference->hash() ^ key.identity.file; }
   };
   struct Entry {
     TWeakRef<PwItem*> item;
@@ -42,8 +41,9 @@ TRef<ZvObject*> ReadAttribute(QkURLRef url, QkStringRef name) {
   return read ? read(url) : _PwItemCopyExAttrWithURL(url, name);
 }
 
-TRef<PwItemRef> ItemAtPathObject(QkTypeRef path) {
-  return PwItem::atPath(dynamic_cast<QkStringRef>(path));
+TRef<PwItemRef> ItemAtPath(QkTypeRef object) {
+  const auto path = dynamic_cast<QkStringRef>(object);
+  return path ? PwItem::withURL(ZvURL::fileURL(path, /*isDirectory=*/false).get()) : nullptr;
 }
 
 TRef<ZvObject*> ItemOrNullObject(const TRef<PwItemRef>& item) {
@@ -52,38 +52,35 @@ TRef<ZvObject*> ItemOrNullObject(const TRef<PwItemRef>& item) {
 
 }  // namespace
 
-PwItem::PwItem(TRef<ZvString*> path, const QkFileIdentity& identity, bool isDirectory)
-    : fPath(std::move(path)), fIdentity(identity), fIsDirectory(isDirectory) {}
+PwItem::PwItem(TRef<ZvURL*> reference, const QkFileIdentity& identity)
+    : fReference(std::move(reference)), fIdentity(identity) {}
 
 PwItem::~PwItem() {
   LiveItems& live = LiveItems::shared();
   const std::lock_guard guard(live.lock);
-  const auto found = live.entries.find({fIdentity, fPath});
+  const auto found = live.entries.find({fIdentity, fReference});
   if (found != live.entries.end() && found->second.owner == this) live.entries.erase(found);
 }
 
-TRef<PwItem*> PwItem::atPath(QkStringRef path) {
-  if (!path) return nullptr;
-  const TRef<ZvURL*> url = ZvURL::fileURL(path, /*isDirectory=*/false);
-  const std::optional<QkFileIdentity> identity = QkURLGetFileIdentity(url.get());
-  uint32_t flags = 0;
-  if (!identity || _QkURLGetResourcePropertyFlags(url.get(), kResourceIsDirectory, flags))
-    return nullptr;
+TRef<PwItem*> PwItem::withURL(QkURLRef url) {
+  if (!_QkURLIsFileURL(url)) return nullptr;
+  const TRef<ZvURL*> reference = QkURLCreateFileReferenceURL(url);
+  const std::optional<QkFileIdentity> identity = QkURLGetFileIdentity(reference.get());
+  if (!identity) return nullptr;
 
-  const LiveItems::Key key = {*identity, url->path()};
   LiveItems& live = LiveItems::shared();
   const std::lock_guard guard(live.lock);
-  LiveItems::Entry& entry = live.entries[key];
+  LiveItems::Entry& entry = live.entries[{*identity, reference}];
   TRef<PwItem*> item = entry.item.get();
   if (!item) {
-    item = TAutoRef<PwItem*>(new PwItem(key.path, *identity, flags & kResourceIsDirectory));
+    item = TAutoRef<PwItem*>(new PwItem(reference, *identity));
     entry = {TWeakRef<PwItem*>(item.get()), item.get()};
   }
   return item;
 }
 
 TRef<ZvURL*> PwItem::currentURL() const {
-  TRef<ZvURL*> url = ZvURL::fileURL(fPath.get(), fIsDirectory);
+  TRef<ZvURL*> url = QkURLCreateFilePathURL(fReference.get());
   return QkURLGetFileIdentity(url.get()) == fIdentity ? url : nullptr;
 }
 
@@ -92,14 +89,14 @@ std::string PwItem::description() const {
 }
 
 TRef<PwItemRef> PwItemCreateWithURL(QkURLRef url) {
-  return _QkURLIsFileURL(url) ? PwItem::atPath(url->path().get()) : nullptr;
+  return PwItem::withURL(url);
 }
 
 TRef<ZvArray*> PwItemCreateForAbsolutePaths(QkArrayRef paths) {
   std::vector<TRef<ZvObject*>> items;
   items.reserve(paths->count());
   for (const TRef<ZvObject*>& path : *paths)
-    items.push_back(ItemOrNullObject(ItemAtPathObject(path.get())));
+    items.push_back(ItemOrNullObject(ItemAtPath(path.get())));
   return ZvArray::with(std::move(items));
 }
 
@@ -108,7 +105,7 @@ TRef<ZvArray*> _PwItemsCreateWithFileIdsAndAbsolutePathsOnDevice(
   std::vector<TRef<ZvObject*>> items;
   items.reserve(paths->count());
   for (size_t i = 0; i < paths->count(); ++i) {
-    const TRef<PwItemRef> item = ItemAtPathObject(paths->objectAtIndex(i));
+    const TRef<PwItemRef> item = ItemAtPath(paths->objectAtIndex(i));
     const bool isExpected = item && i < fileIDs.size() && item->identity().file == fileIDs[i];
     items.push_back(ItemOrNullObject(isExpected ? item : nullptr));
   }
@@ -134,7 +131,7 @@ TRef<ZvDictionary*> PwItemCopyAttributes(PwItemRef item, QkArrayRef names) {
 }
 
 TRef<ZvURL*> _PwItemCopyRealQkURL(PwItemRef item) {
-  return item ? ZvURL::fileURL(item->path(), item->fIsDirectory) : nullptr;
+  return item ? item->currentURL() : nullptr;
 }
 
 TRef<ZvDictionary*> PwSchemaCopyAttributesForContentType(QkStringRef contentType) {

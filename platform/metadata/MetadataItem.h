@@ -2,8 +2,9 @@
 // MetadataKeys.h names them.
 //
 // There is one object for each file and path while anyone holds it, so items are compared by
-// address. An item caches nothing. Once its file has left the path or was replaced, the item has no
-// attributes and refuses writes (ENOENT). A symlink is an item of its own.
+// address. An item caches nothing, and follows its file as far as ItemReference.h says. Once the
+// file is lost or was replaced, the item has no attributes and refuses writes (ENOENT). A symlink
+// is an item of its own.
 //
 // Any thread may call.
 #pragma once
@@ -18,25 +19,21 @@
 
 class PwItem final : public ZvObject {
  public:
-  // The item of the file that is at the path now; null when there is none.
-  static TRef<PwItem*> atPath(QkStringRef path);
+  // Null when the URL leads to no file.
+  static TRef<PwItem*> withURL(QkURLRef url);
 
-  ZvString* path() const { return fPath.get(); }
   const QkFileIdentity& identity() const { return fIdentity; }
-  // A new URL that knows the file's status. Null when the file is no longer at the path.
+  // A new URL of the path that the file has now. Null when the file is gone.
   TRef<ZvURL*> currentURL() const;
 
   std::string description() const override;  // holds no path, so it may be logged
 
  private:
-  PwItem(TRef<ZvString*> path, const QkFileIdentity& identity, bool isDirectory);
+  PwItem(TRef<ZvURL*> reference, const QkFileIdentity& identity);
   ~PwItem() override;
 
-  const TRef<ZvString*> fPath;
+  const TRef<ZvURL*> fReference;  // a plain path on volumes that have no file references
   const QkFileIdentity fIdentity;
-  const bool fIsDirectory;
-
-  friend TRef<ZvURL*> _PwItemCopyRealQkURL(PwItem* item);
 };
 using PwItemRef = PwItem*;
 
@@ -57,7 +54,7 @@ TRef<ZvArray*> _PwItemsCreateWithFileIdsAndAbsolutePathsOnDevice(QkArrayRef path
 TRef<ZvObject*> PwItemCopyAttribute(PwItemRef item, QkStringRef name);
 // Absent values are left out. Null when the file is gone.
 TRef<ZvDictionary*> PwItemCopyAttributes(PwItemRef item, QkArrayRef names);
-// A new URL of the item's path. Touches no disk.
+// A new URL of the file's path, without symlinks in it. Null when the file is gone.
 TRef<ZvURL*> _PwItemCopyRealQkURL(PwItemRef item);
 
 // Arrays of attribute names by selector (kPwAttributeDisplayValues). Null without a type.

@@ -22,7 +22,9 @@ class MetadataItemTest : public testing::Test {
   }
 
   TRef<ZvString*> Path(const char* name) { return ZvString::withFileName(fFolder.Path(name)); }
-  TRef<PwItemRef> Item(const char* name) { return PwItem::atPath(Path(name).get()); }
+  TRef<PwItemRef> Item(const char* name) {
+    return PwItemCreateWithURL(ZvURL::fileURL(Path(name).get(), /*isDirectory=*/false).get());
+  }
 
   ErrorNumber Set(QkStringRef name, const TRef<ZvObject*>& value) {
     return PwItemSetAttribute(fItem.get(), name, value.get());
@@ -64,6 +66,12 @@ TEST_F(MetadataItemTest, AnItemLeavesTheSuccessorOfItsFileAlone) {
   EXPECT_NE(Item("file.txt").get(), fItem.get());
   EXPECT_FALSE(Get(kPwItemLogicalSize));
   EXPECT_EQ(Set(kPwItemWayfenComment, "note"_qk), kENOENT);
+}
+
+TEST_F(MetadataItemTest, AnItemFollowsItsFileThroughARename) {
+  fs::rename(fPath, fFolder.Path("renamed"));
+  EXPECT_TRUE(Has(_kPwItemFileName, "renamed"_qk));
+  EXPECT_EQ(Item("renamed").get(), fItem.get());
 }
 
 TEST_F(MetadataItemTest, ArraysKeepTheirPositions) {
