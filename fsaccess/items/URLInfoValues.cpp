@@ -2,14 +2,13 @@
 #include "foundation/Cast.h"
 #include "foundation/CompareObjects.h"
 #include "foundation/StatusTranslation.h"
+#include "fsaccess/items/SpecialDates.h"
 #include "fsaccess/items/URLInfo.h"
 #include "platform/formats/PropertyList.h"
 #include "tamsket/Status.h"
 
 namespace {
 
-constexpr QkAbsoluteTime kStartOf1904 = -3061152000.0;
-constexpr QkAbsoluteTime kBusyDate = -534528000.0;  // 1984-01-24 08:00:00 UTC
 constexpr int64_t kDatalessFlag = 0x40000000;
 
 TRef<QkDateRef> DateProperty(QkURLRef url, QkStringRef key) {
@@ -49,7 +48,7 @@ TString TQkURLInfo::StringProperty(QkURLRef url, QkStringRef key) {
 }
 
 QkAbsoluteTime TQkURLInfo::GetDateProperty(QkURLRef url, QkStringRef key) {
-  return TimeOr(kStartOf1904, DateProperty(url, key));
+  return TimeOr(kZeroCreationDate, DateProperty(url, key));
 }
 
 int16_t TQkURLInfo::CachedBooleanProperty(QkURLRef url, QkStringRef key) {
@@ -81,7 +80,7 @@ int64_t TQkURLInfo::StatFlags() const {
 // -- Dates
 
 QkAbsoluteTime TQkURLInfo::MissingDateValue() {
-  return -63114076800.0;
+  return kMissingDate;
 }
 
 QkAbsoluteTime TQkURLInfo::GetModificationDate() const {
@@ -101,12 +100,12 @@ TRef<QkDateRef> TQkURLInfo::CopyCreationDate() const {
 }
 
 QkDateRef TQkURLInfo::GetZeroCreationDate() {
-  static const QkDateRef date = ZvDate::with(kStartOf1904).detach();
+  static const QkDateRef date = ZvDate::with(kZeroCreationDate).detach();
   return date;
 }
 
 QkDateRef TQkURLInfo::GetMagicBusyCreationDate() {
-  static const QkDateRef date = ZvDate::with(kBusyDate).detach();
+  static const QkDateRef date = ZvDate::with(kBusyFolderDate).detach();
   return date;
 }
 

@@ -12,18 +12,25 @@ VK_CONSTANT(VKStatus, kStatusOK, 0);
 
 VK_CONSTANT(VKStatus, kStatusWrongVolumeFormat, -8000);
 VK_CONSTANT(VKStatus, kStatusWrongVolumeCase, -8001);  // it tells upper from lower case, or not
-VK_CONSTANT(VKStatus, kStatusWrongType, -8050);        // the value does not convert
+VK_CONSTANT(VKStatus, kStatusNameHeldByPlaceholder, -8011);  // of an item in the cloud drive
+VK_CONSTANT(VKStatus, kStatusWrongType, -8050);              // the value does not convert
 VK_CONSTANT(VKStatus, kStatusNoProperty, -8051);  // the code is not known here, or has no value
 VK_CONSTANT(VKStatus, kStatusNothingChanged, -8057);
 VK_CONSTANT(VKStatus, kStatusNoItem, -8058);  // no such item or URL, or a bad name
 VK_CONSTANT(VKStatus, kStatusNoPath, -8060);
+VK_CONSTANT(VKStatus, kStatusReadOnlyProperty, -8061);
 VK_CONSTANT(VKStatus, kStatusNoOperation, -8062);     // also: an iterator has to step again
 VK_CONSTANT(VKStatus, kStatusBufferTooSmall, -8063);  // its length then tells the size needed
+VK_CONSTANT(VKStatus, kStatusNoTarget, -8064);        // an alias leads nowhere
 VK_CONSTANT(VKStatus, kStatusBadName, -8069);
+VK_CONSTANT(VKStatus, kStatusNotAlias, -8070);
 VK_CONSTANT(VKStatus, kStatusNoValue, -8072);      // an argument or a value is missing
+VK_CONSTANT(VKStatus, kStatusPending, -8074);      // the value cannot be had without the disk
 VK_CONSTANT(VKStatus, kStatusLockRefused, -8075);  // an operation is at work there
 VK_CONSTANT(VKStatus, kStatusSystemRestricted, -8079);
 VK_CONSTANT(VKStatus, kStatusNotDeleted, -8081);  // it runs, or something inside it stays
+VK_CONSTANT(VKStatus, kStatusNotFetched, -8086);  // the value is only a guess so far
+VK_CONSTANT(VKStatus, kStatusApplicationRuns, -8087);
 VK_CONSTANT(VKStatus, kStatusFolderFinished, -8099);
 VK_CONSTANT(VKStatus, kStatusEndOfWalk, -1417);
 
@@ -31,11 +38,14 @@ VK_CONSTANT(VKStatus, kStatusEndOfWalk, -1417);
 
 VK_CONSTANT(VKStatus, kStatusDiskFull, -34);
 VK_CONSTANT(VKStatus, kStatusIOError, -36);  // also any error that says nothing more
+VK_CONSTANT(VKStatus, kStatusBadFileName, -37);
+VK_CONSTANT(VKStatus, kStatusFileNotOpened, -38);
 VK_CONSTANT(VKStatus, kStatusNoMemory, -41);
 VK_CONSTANT(VKStatus, kStatusTooManyOpenFiles, -42);
 VK_CONSTANT(VKStatus, kStatusNotFound, -43);
 VK_CONSTANT(VKStatus, kStatusBusy, -47);  // also a folder that is not empty
 VK_CONSTANT(VKStatus, kStatusExists, -48);
+VK_CONSTANT(VKStatus, kStatusHardLinked, -49);
 VK_CONSTANT(VKStatus, kStatusBadParameter, -50);
 VK_CONSTANT(VKStatus, kStatusNotOpen, -51);
 VK_CONSTANT(VKStatus, kStatusNotPermitted, -54);  // also a file that somebody else has locked
