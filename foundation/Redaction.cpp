@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "foundation/Preferences.h"
-#include "platform/items/FileTypes.h"
 #include "platform/objects/Format.h"
 #include "platform/system/MissingServices.h"
+#include "platform/types/Type.h"
 
 namespace {
 
@@ -40,7 +40,8 @@ TString FileSuffixChain(const TString& name) {
   TString stem = name;
   while (true) {
     const TRef<ZvString*> extension = stem.Held()->pathExtension();
-    if (extension->length() == 0 || !IsKnownFileExtension(*extension)) break;
+    const TRef<ZbType*> type = ZbType::typeWithFilenameExtension(extension.get(), ZbTypeItem());
+    if (!type || !type->isDeclared()) break;
     stem = stem.SubString({0, stem.Held()->length() - extension->length() - 1});
   }
   return name.SubStringFrom(stem.Length());

@@ -1,18 +1,25 @@
 #include "platform/items/ItemTypes.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr uint32_t kApplicationType = 0x4150504C;  // 'APPL'
 
 bool HasApplicationExtension(const QkString& name) {
-  const TRef<ZvString*> extension = name.pathExtension();
-  const auto is = [&](QkStringRef other) {
-    return QkStringCompare(extension.get(), other, kQkCompareCaseInsensitive) == 0;
-  };
-  return is("app"_qk) || is("service"_qk);
+  return IsApplicationExtension(name.pathExtension()->utf8());
 }
 
 }  // namespace
+
+bool IsApplicationExtension(std::string_view extension) {
+  const auto is = [&](std::string_view lowerCase) {
+    return std::ranges::equal(extension, lowerCase, [](char letter, char lower) {
+      return letter == lower || letter == lower - 'a' + 'A';
+    });
+  };
+  return is("app") || is("service");
+}
 
 bool IsPackage(const QkString& name, const ItemFacts& facts) {
   return facts.kind == ItemKind::Folder &&

@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "platform/items/ValueSources.h"
+#include "platform/types/ItemType.h"
 
 constexpr QkStringRef kQkURLTagNamesKey = "ZvURLTagNamesKey"_qk;
 
@@ -16,6 +17,7 @@ constexpr struct {
     {kQkURLLocalizedNameKey, ResourceKey::LocalizedName},
     {_kQkURLLocalizedNameComponentsKey, ResourceKey::LocalizedNameComponents},
     {kQkURLTypeIdentifierKey, ResourceKey::TypeIdentifier},
+    {ZvURLContentTypeKey, ResourceKey::ContentType},
     {kQkURLLocalizedTypeDescriptionKey, ResourceKey::LocalizedTypeDescription},
     {kQkURLIsRegularFileKey, ResourceKey::IsRegularFile},
     {kQkURLIsDirectoryKey, ResourceKey::IsDirectory},
@@ -118,5 +120,5 @@ ResourceKeySet::ResourceKeySet(QkArrayRef names) {
 }
 
 void ResourceKeySet::add(ResourceKey key) {
-  fFacts |= FactsFor(key);
+  fFacts |= IsPartOfType(key) ? kTypeFacts : FactsFor(key);
 }

@@ -9,6 +9,7 @@ inline ZvString* const kQkURLNameKey = "ZvURLNameKey"_qk;
 inline ZvString* const kQkURLLocalizedNameKey = "ZvURLLocalizedNameKey"_qk;
 inline ZvString* const _kQkURLLocalizedNameComponentsKey = "_ZvURLLocalizedNameComponentsKey"_qk;
 inline ZvString* const kQkURLTypeIdentifierKey = "ZvURLTypeIdentifierKey"_qk;
+inline ZvString* const ZvURLContentTypeKey = "ZvURLContentTypeKey"_qk;  // a ZbType
 inline ZvString* const kQkURLLocalizedTypeDescriptionKey = "ZvURLLocalizedTypeDescriptionKey"_qk;
 
 inline ZvString* const kQkURLIsRegularFileKey = "ZvURLIsRegularFileKey"_qk;
@@ -121,6 +122,7 @@ enum class ResourceKey : uint8_t {
   LocalizedName,
   LocalizedNameComponents,
   TypeIdentifier,
+  ContentType,
   LocalizedTypeDescription,
   IsRegularFile,
   IsDirectory,

@@ -5,6 +5,7 @@
 #include "platform/items/Placeholder.h"
 #include "platform/items/URLFacts.h"
 #include "platform/items/ValueSources.h"
+#include "platform/types/ItemType.h"
 #include "platform/volumes/Mounts.h"
 #include "platform/volumes/VolumeValues.h"
 
@@ -34,6 +35,9 @@ ErrorNumber ReadValue(ResourceKey key, QkURLRef url, TRef<ZvObject*>& value) {
   switch (key) {
     case ResourceKey::DirectoryEntryCount:
       return facts.kind == ItemKind::Folder ? CountEntries(url, value) : kNoError;
+    case ResourceKey::ContentType:
+      value = TypeFromContents(url);
+      return kNoError;
     case ResourceKey::StratafilePlaceholderDictionary:
       value = const_cast<QkDictionary*>(PlaceholderDictionary(url).get());
       return kNoError;
@@ -44,10 +48,48 @@ ErrorNumber ReadValue(ResourceKey key, QkURLRef url, TRef<ZvObject*>& value) {
   }
 }
 
+ErrorNumber KnowValue(ResourceKey key, QkURLRef url, TRef<ZvObject*>& value) {
+  KnownValues& known = url->knownValues();
+  uint32_t moment = 0;
+  while (!known.getObject(key, value, moment)) {
+    if (const ErrorNumber error = ReadValue(key, url, value)) return error;
+    if (known.keepObject(key, value, moment)) break;
+  }
+  return kNoError;
+}
+
+TRef<ZvObject*> KnownValue(ResourceKey key, QkURLRef url) {
+  TRef<ZvObject*> value;
+  uint32_t moment = 0;
+  url->knownValues().getObject(key, value, moment);
+  return value;
+}
+
+TRef<ZvObject*> PartOfType(ResourceKey key, const TRef<ZvObject*>& object) {
+  if (!object || key == ResourceKey::ContentType) return object;
+  const auto& type = static_cast<const ZbType&>(*object);
+  return key == ResourceKey::TypeIdentifier ? type.identifier() : type.localizedDescription();
+}
+
+// The URL keeps a type only when the contents had to tell it.
+ErrorNumber KnowType(QkURLRef url, TRef<ZvObject*>& type) {
+  ItemFacts facts;
+  if (const ErrorNumber error = KnowFacts(url, kTypeFacts, facts)) return error;
+  type = TypeFromFacts(*url->lastPathComponent(), facts);
+  return type ? kNoError : KnowValue(ResourceKey::ContentType, url, type);
+}
+
+TRef<ZvObject*> KnownType(QkURLRef url) {
+  ItemFacts facts;
+  url->knownValues().getFacts(facts);
+  if ((facts.known & kTypeFacts) != kTypeFacts) return nullptr;
+  if (ZbType* const type = TypeFromFacts(*url->lastPathComponent(), facts)) return type;
+  return KnownValue(ResourceKey::ContentType, url);
+}
+
 // Values that nothing here gives to any item.
 bool IsAlwaysMissing(ResourceKey key) {
-  return key == ResourceKey::TypeIdentifier || key == ResourceKey::LocalizedTypeDescription ||
-         key == ResourceKey::TagNames || key == ResourceKey::Unknown;
+  return key == ResourceKey::TagNames || key == ResourceKey::Unknown;
 }
 
 // What the URL itself tells.
@@ -82,34 +124,31 @@ TRef<QkErrorRef> QkURLCopyResourcePropertyForKey(QkURLRef url, QkStringRef name,
     return nullptr;
   }
   if (IsAlwaysMissing(key) || IsToldByVolumeNotice(key, url, value)) return nullptr;
+  if (IsPartOfType(key)) {
+    if (const ErrorNumber error = KnowType(url, value)) return ErrorAbout(url, error);
+    value = PartOfType(key, value);
+    return nullptr;
+  }
   if (const uint8_t groups = FactsFor(key)) {
     ItemFacts facts;
     if (const ErrorNumber error = KnowFacts(url, groups, facts)) return ErrorAbout(url, error);
     value = ValueFromFacts(key, url, facts);
     return nullptr;
   }
-  KnownValues& known = url->knownValues();
-  uint32_t moment = 0;
-  while (!known.getObject(key, value, moment)) {
-    if (const ErrorNumber error = ReadValue(key, url, value)) return ErrorAbout(url, error);
-    if (known.keepObject(key, value, moment)) break;
-  }
-  return nullptr;
+  return ErrorAbout(url, KnowValue(key, url, value));
 }
 
 TRef<ZvObject*> _QkURLCopyResourcePropertyForKeyFromCache(QkURLRef url, QkStringRef name) {
   if (!url || !url->isFileURL()) return nullptr;
   const ResourceKey key = ResourceKeyNamed(name);
   if (IsPartOfURL(key)) return PartOfURL(key, url);
+  if (IsPartOfType(key)) return PartOfType(key, KnownType(url));
   if (const uint8_t groups = FactsFor(key)) {
     ItemFacts facts;
     url->knownValues().getFacts(facts);
     return (facts.known & groups) == groups ? ValueFromFacts(key, url, facts) : nullptr;
   }
-  TRef<ZvObject*> value;
-  uint32_t moment = 0;
-  url->knownValues().getObject(key, value, moment);
-  return value;
+  return KnownValue(key, url);
 }
 
 TRef<QkErrorRef> QkURLCopyResourcePropertiesForKeys(QkURLRef url, QkArrayRef keys,
@@ -150,7 +189,10 @@ TRef<QkErrorRef> QkURLSetResourcePropertiesForKeys(QkURLRef url, QkDictionaryRef
 void QkURLClearResourcePropertyCacheForKey(QkURLRef url, QkStringRef name) {
   if (!url) return;
   const ResourceKey key = ResourceKeyNamed(name);
-  if (FactsFor(key)) {
+  if (IsPartOfType(key)) {
+    url->knownValues().forgetFacts();
+    url->knownValues().forgetObject(ResourceKey::ContentType);
+  } else if (FactsFor(key)) {
     url->knownValues().forgetFacts();
   } else {
     url->knownValues().forgetObject(key);

@@ -130,6 +130,11 @@ uint8_t FactsFor(ResourceKey key) {
   }
 }
 
+bool IsPartOfType(ResourceKey key) {
+  return key == ResourceKey::ContentType || key == ResourceKey::TypeIdentifier ||
+         key == ResourceKey::LocalizedTypeDescription;
+}
+
 TRef<ZvObject*> ValueFromFacts(ResourceKey key, QkURLRef url, const ItemFacts& facts) {
   const auto flag = [&](uint32_t mask) {
     return QkBooleanWith(FlagsFromFacts(mask, url, facts) != 0);

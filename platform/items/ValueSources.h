@@ -10,6 +10,9 @@ enum class ResourceKey : uint8_t;
 // The groups of facts that the value is made of; 0 when it is made of none, and is read by itself.
 uint8_t FactsFor(ResourceKey key);
 
+// Whether the value is made of the item's type: see platform/types/ItemType.h.
+bool IsPartOfType(ResourceKey key);
+
 // The value, made of facts that are known. Null when the item has none.
 TRef<ZvObject*> ValueFromFacts(ResourceKey key, QkURLRef url, const ItemFacts& facts);
 
