@@ -12,10 +12,12 @@ class HomeFolder : public TemporaryFolder {
   HomeFolder() {
     setenv("HOME", Path().c_str(), 1);
     unsetenv("XDG_CONFIG_HOME");
+    unsetenv("XDG_DATA_HOME");
   }
   ~HomeFolder() {
     Restore("HOME", fHome);
     Restore("XDG_CONFIG_HOME", fSettings);
+    Restore("XDG_DATA_HOME", fData);
   }
 
  private:
@@ -33,4 +35,5 @@ class HomeFolder : public TemporaryFolder {
 
   const std::optional<std::string> fHome = Variable("HOME");
   const std::optional<std::string> fSettings = Variable("XDG_CONFIG_HOME");
+  const std::optional<std::string> fData = Variable("XDG_DATA_HOME");
 };

@@ -173,6 +173,13 @@ TRef<QkErrorRef> QkURLCreateBookmarkData(QkURLRef url, QkURLRef relativeTo, TRef
   return data ? nullptr : ErrorAbout(url, kEINVAL);
 }
 
+TRef<ZvData*> QkURLCreateBookmarkDataOfPlace(QkURLRef url) {
+  const TRef<ZvDictionary*> contents = ZvDictionary::with(
+      {{_kQkURLBookmarkURLStringKey, url->absoluteString()},
+       {kQkURLBookmarkOriginalPathKey, url->isFileURL() ? url->path() : nullptr}});
+  return QkPropertyListWrite(contents.get(), QkPropertyListFormat::Binary);
+}
+
 TRef<QkErrorRef> QkURLCreateByResolvingBookmarkData(QkDataRef data, QkURLRef relativeTo,
                                                     TRef<ZvURL*>& url, bool& isStale) {
   const TRef<QkDictionaryRef> contents = Contents(data);

@@ -15,6 +15,9 @@
 // move together. A URL that names no file is kept as it is.
 TRef<QkErrorRef> QkURLCreateBookmarkData(QkURLRef url, QkURLRef relativeTo, TRef<ZvData*>& data);
 
+// The same without asking the disk: these data know only the URL, so they follow no move.
+TRef<ZvData*> QkURLCreateBookmarkDataOfPlace(QkURLRef url);
+
 // `isStale` tells that the item was found, but not as the data say: it is time for new ones.
 TRef<QkErrorRef> QkURLCreateByResolvingBookmarkData(QkDataRef data, QkURLRef relativeTo,
                                                     TRef<ZvURL*>& url, bool& isStale);

@@ -14,23 +14,9 @@ using WqFontRef = class WqFont*;
 using WqFontDescriptorRef = class WqFontDescriptor*;
 
 using HqBrowserRef = class HqBrowser*;
-using HqNodeRef = class HqBrowserNode*;
 
 using ZxSessionRef = class ZxSession*;
 using ZxDiskRef = class ZxDisk*;
 using RzBackupMobileIteratorRef = class RzBackupMobileIterator*;
 
 using SecTaskRef = class SecTask*;
-
-using XjSharedFileListRef = class XjSharedFileList*;
-
-class XjSharedFileListItem : public ZvObject {
- protected:
-  using ZvObject::ZvObject;
-};
-using XjSharedFileListItemRef = XjSharedFileListItem*;
-
-// The places before the first and behind the last item of a list, given where an item is expected.
-// They are endless, so holding them counts nothing.
-extern const XjSharedFileListItemRef kXjSharedFileListItemBeforeFirst;
-extern const XjSharedFileListItemRef kXjSharedFileListItemLast;

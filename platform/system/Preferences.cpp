@@ -1,6 +1,5 @@
 #include "platform/system/Preferences.h"
 
-#include <cstdlib>
 #include <memory>
 #include <mutex>
 #include <unordered_map>
@@ -8,7 +7,7 @@
 #include "platform/files/FileStatus.h"
 #include "platform/files/Files.h"
 #include "platform/formats/PropertyList.h"
-#include "platform/system/HomeDirectory.h"
+#include "platform/system/BaseFolders.h"
 
 namespace {
 
@@ -54,14 +53,9 @@ class Domain {
   TRef<QkDictionaryRef> fValues;  // guarded by fLock
 };
 
-std::string UserFolder() {
-  const char* const folder = std::getenv("XDG_CONFIG_HOME");
-  return folder && folder[0] == '/' ? folder : ZvHomeDirectory()->description() + "/.config";
-}
-
 struct Domains {
   std::mutex lock;
-  std::string folder = UserFolder();  // guarded by lock
+  std::string folder = UserConfigurationFolder();  // guarded by lock
   std::unordered_map<TRef<ZvObject*>, std::shared_ptr<Domain>, ObjectHash, ObjectEqual>
       domains;  // guarded by lock
 };

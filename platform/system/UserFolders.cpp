@@ -6,6 +6,7 @@
 #include <string>
 
 #include "platform/items/Stream.h"
+#include "platform/system/BaseFolders.h"
 #include "platform/system/HomeDirectory.h"
 
 namespace {
@@ -28,10 +29,8 @@ constexpr std::array<FolderName, static_cast<size_t>(kLastUserFolder) + 1> kName
     {"", "Library"},
 }};
 
-std::string ReadList(const std::string& home) {
-  const char* const folder = std::getenv("XDG_CONFIG_HOME");
-  const std::string path =
-      (folder && folder[0] == '/' ? folder : home + "/.config") + "/user-dirs.dirs";
+std::string ReadList() {
+  const std::string path = UserConfigurationFolder() + "/user-dirs.dirs";
   const TRef<ZvURL*> url = ZvURL::fileURL(ZvString::withFileName(path).get(), false);
   const TRef<QkReadStreamRef> stream = QkReadStream::withURL(url.get());
   if (!stream || !stream->open()) return {};
@@ -72,7 +71,7 @@ std::optional<std::string> ListedPath(std::string_view list, std::string_view ke
 
 UserFolders::UserFolders() : fHome(ZvHomeDirectory()->utf8()) {
   while (fHome.ends_with('/')) fHome.pop_back();
-  fList = ReadList(fHome);
+  fList = ReadList();
 }
 
 TRef<ZvString*> UserFolders::path(UserFolder folder) const {
