@@ -14,7 +14,6 @@ class TNodeRequest;
 class TOperation;
 class TOperationErrorRecord;
 class TPermissionsOperation;
-class TPwItemRecord;
 class TReferenceCounted;
 class TTamsketHelperNewFileSystemObjectOperation;
 class TVKNotifier;
@@ -47,8 +46,6 @@ struct TRetainReleasePolicy<TOperationErrorRecord*>
 template <>
 struct TRetainReleasePolicy<TPermissionsOperation*>
     : CountedRetainReleasePolicy<TPermissionsOperation> {};
-template <>
-struct TRetainReleasePolicy<TPwItemRecord*> : CountedRetainReleasePolicy<TPwItemRecord> {};
 template <>
 struct TRetainReleasePolicy<TReferenceCounted*> : CountedRetainReleasePolicy<TReferenceCounted> {};
 template <>

@@ -29,6 +29,7 @@ VK_ENUM(VKPropertyCode){
     prCanSetPrefersExternalGPU = VK_CODE('c', 's', 'g', 'p'),
     prCapacity = VK_CODE('c', 'a', 'p', 'a'),
     prChildCount = VK_CODE('c', 'h', 'c', 't'),
+    prContact = VK_CODE('c', 'o', 'c', 't'),
     prCopyrightString = VK_CODE('c', 'p', 'r', 's'),
     prCreationDate = VK_CODE('a', 's', 'c', 'd'),
     prCreator = VK_CODE('f', 'c', 'r', 't'),

@@ -1,0 +1,37 @@
+// The privileged helper program, as far as records use it: they ask it for a change that the user
+// was refused. Without a helper the refusal stands.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+
+#include "foundation/String.h"
+#include "platform/items/URL.h"
+#include "platform/objects/Collections.h"
+
+// One connection, for one thread. Every call returns a status.
+class IHelper {
+ public:
+  virtual ~IHelper() = default;
+
+  // Starts the program and has the user authorise it. Comes before any other call.
+  virtual int32_t Connect() = 0;
+
+  virtual int32_t DeletePath(const TString& path, bool deleteLocked, bool deleteBusy) = 0;
+  virtual int32_t SetLabel(QkURLRef url, const TString& path, int16_t label) = 0;
+  virtual int32_t SetAppCategories(const TString& path, QkArrayRef categories) = 0;
+  virtual int32_t CreateIconFile(const TString& folder, bool isVolume) = 0;
+  virtual int32_t RemoveIconFile(const TString& folder, const TString& iconFile) = 0;
+};
+
+using HelperMaker = std::unique_ptr<IHelper> (*)(bool elevated);
+
+// LATER(helper program): set this when the library opens.
+inline std::atomic<HelperMaker> gHelperMaker = nullptr;
+
+// Null when there is no helper.
+inline std::unique_ptr<IHelper> MakeHelper(bool elevated) {
+  const HelperMaker make = gHelperMaker;
+  return make ? make(elevated) : nullptr;
+}
