@@ -1,10 +1,14 @@
 #include "platform/lists/RecentFiles.h"
 
 #include <algorithm>
+#include <ctime>
+#include <functional>
 #include <mutex>
 
+#include "platform/files/FileDates.h"
 #include "platform/files/FileStatus.h"
 #include "platform/files/WholeFile.h"
+#include "platform/formats/Xml.h"
 #include "platform/system/BaseFolders.h"
 
 namespace {
@@ -19,6 +23,45 @@ struct LastReading {
 
 bool IsUnchanged(const FileStatus& a, const FileStatus& b) {
   return a.IsSameItem(b) && a.size == b.size && a.changed == b.changed;
+}
+
+// As in "2024-05-17T09:30:00.25Z" or "2024-05-17T11:30:00+02:00".
+std::optional<QkAbsoluteTime> ParseDate(const std::string& text) {
+  tm parts = {};
+  const char* rest = strptime(text.c_str(), "%Y-%m-%dT%H:%M:%S", &parts);
+  if (!rest) return std::nullopt;
+  double fraction = 0;
+  if (*rest == '.') {
+    double unit = 1;
+    while (*++rest >= '0' && *rest <= '9') fraction += (*rest - '0') * (unit /= 10);
+  }
+  tm zone = {};
+  if (*rest != '\0') rest = strptime(rest, "%z", &zone);
+  if (!rest || *rest != '\0') return std::nullopt;
+  const time_t seconds = timegm(&parts) - zone.tm_gmtoff;
+  // Older programs write the second before 1970 for "never".
+  if (seconds < 0) return std::nullopt;
+  return AbsoluteTimeOf({.seconds = seconds}) + fraction;
+}
+
+// Programs differ in which of the three they renew at a use.
+std::optional<QkAbsoluteTime> LatestDateOf(const XmlElement& element) {
+  std::optional<QkAbsoluteTime> latest;
+  for (const char* const name : {"added", "modified", "visited"})
+    latest = std::max(latest, ParseDate(std::string(element.attribute(name))));
+  return latest;
+}
+
+std::vector<const XmlElement*> ProgramsOf(const XmlElement& bookmark) {
+  std::vector<const XmlElement*> programs;
+  const XmlElement* const info = bookmark.child("info");
+  if (!info) return programs;
+  for (const XmlElement& metadata : info->children) {
+    const XmlElement* const applications = metadata.child("applications");
+    if (!applications) continue;
+    for (const XmlElement& program : applications->children) programs.push_back(&program);
+  }
+  return programs;
 }
 
 }  // namespace
@@ -47,9 +90,27 @@ RecentFiles::Ptr RecentFiles::current(const std::string& path) {
   return last.files = files;
 }
 
-RecentFiles::Ptr RecentFiles::parse(std::string_view) {
-  // LATER(XML reader): read the bookmarks.
-  return nullptr;
+RecentFiles::Ptr RecentFiles::parse(std::string_view text) {
+  const std::optional<XmlElement> root = ParseXml(text);
+  if (!root || root->name != "xbel") return nullptr;
+
+  const auto files = std::make_shared<RecentFiles>();
+  for (const XmlElement& bookmark : root->children) {
+    const TRef<ZvURL*> url =
+        ZvURL::withString(ZvString::withFileName(bookmark.attribute("href")).get());
+    if (bookmark.name != "bookmark" || !url) continue;
+    const std::optional<QkAbsoluteTime> date = LatestDateOf(bookmark);
+    if (date && url->isFileURL()) {
+      const auto [known, isNew] = files->fLastUsedDates.emplace(url->path()->utf8(), *date);
+      known->second = std::max(known->second, *date);
+    }
+    for (const XmlElement* const program : ProgramsOf(bookmark)) {
+      files->fUses.push_back({url, std::string(program->attribute("name")),
+                              LatestDateOf(*program).value_or(date.value_or(0))});
+    }
+  }
+  std::ranges::stable_sort(files->fUses, std::greater(), &Use::date);
+  return files;
 }
 
 std::optional<QkAbsoluteTime> RecentFiles::lastUsedDate(std::string_view path) const {
