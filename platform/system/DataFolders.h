@@ -4,8 +4,7 @@
 #include <string>
 #include <vector>
 
-// $XDG_DATA_HOME, else ".local/share" in the home folder.
-std::string UserDataFolder();
+#include "platform/system/BaseFolders.h"
 
-// That folder, then those of $XDG_DATA_DIRS. An earlier one overrides a later one.
+// The user's data folder, then those of $XDG_DATA_DIRS. An earlier one overrides a later one.
 std::vector<std::string> DataFolders();
