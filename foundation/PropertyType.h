@@ -10,6 +10,7 @@
 #include "foundation/PropertyKind.h"
 #include "foundation/String.h"
 #include "platform/files/FileSecurity.h"
+#include "platform/icons/Icon.h"
 #include "platform/items/URL.h"
 #include "platform/objects/Collections.h"
 #include "platform/objects/DateConversion.h"

@@ -5,6 +5,13 @@
 #include <cstdint>
 
 #include "platform/objects/String.h"
+#include "platform/system/Bundle.h"
+
+struct RGBColor {
+  uint16_t red;
+  uint16_t green;
+  uint16_t blue;
+};
 
 struct LabelColor {
   uint16_t red;
@@ -22,3 +29,12 @@ inline constexpr std::array<LabelColor, 7> kLabelColors = {{
     {0xFFFF, 0x3D3D, 0x3333, "Red"_qk},
     {0xFFFF, 0x9999, 0x0000, "Orange"_qk},
 }};
+
+// Either answer may be left out. False, and no change, for a number that is no label's.
+inline bool CopyLabelColorAndName(int label, RGBColor* color, TRef<QkStringRef>* localizedName) {
+  if (label < 1 || label > static_cast<int>(kLabelColors.size())) return false;
+  const LabelColor& row = kLabelColors[label - 1];
+  if (color) *color = {row.red, row.green, row.blue};
+  if (localizedName) *localizedName = QkBundle::own()->localizedString(row.name);
+  return true;
+}

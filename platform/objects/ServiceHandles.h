@@ -1,4 +1,4 @@
-// Handles of desktop services, as far as they must be held and passed on: icons,
+// Handles of desktop services, as far as they must be held and passed on:
 // shared file lists, network browsers, disks, images and fonts. All are counted objects of this
 // layer. Their classes are defined with the services; where none exists, no such object does. Each
 // handle moves to its service when that is built, and this header goes with the last.
@@ -8,8 +8,6 @@
 
 using PwQueryRef = class PwQuery*;
 
-using IconRef = class Icon*;
-using JzImageRef = class JzImage*;
 using WqFontRef = class WqFont*;
 using WqFontDescriptorRef = class WqFontDescriptor*;
 

@@ -1,0 +1,62 @@
+// Icons. The library draws nothing: an icon tells a client what to draw, by names of the desktop's
+// icon theme or by pictures of its own.
+//
+// Equal icons are one object while anyone holds it, so pointers are compared. An icon never
+// changes, and any thread may use it. ItemIcons.h finds the icons of types and items.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "platform/icons/IconFamily.h"
+#include "platform/objects/Collections.h"
+
+using IconRef = class Icon*;
+
+class Icon final : public ZvObject {
+ public:
+  // The icon of these theme names, the best first. It lives for ever and costs nothing to hold.
+  static IconRef withNames(std::span<const std::string_view> names);
+  static IconRef withNames(std::initializer_list<std::string_view> names) {
+    return withNames(std::span(names.begin(), names.size()));
+  }
+  // A custom icon from icon family data, or from one PNG file. Null when the bytes are damaged.
+  static TRef<IconRef> withFamilyData(std::span<const uint8_t> bytes);
+  static TRef<IconRef> withPicture(QkDataRef png);
+
+  bool isCustom() const { return fIsCustom; }
+  // Strings. A custom icon has names only when it was made from an icon of the theme.
+  QkArrayRef names() const { return fFamily.names.get(); }
+
+  // The smallest picture of at least so many pixels, else the largest; null when there is none.
+  // Reads the theme's files unless the icon is custom.
+  TRef<JzImageRef> image(uint32_t pixels) const;
+  // The names and the pictures of every size, as IconFamily.h stores them. Reads the theme's files
+  // unless the icon is custom.
+  TRef<ZvData*> familyData() const;
+
+  // No other icon of this process has it.
+  uint32_t serialNumber() const { return fSerialNumber; }
+
+  std::string description() const override;
+  TRef<ZvObject*> copy() const override;
+  TRef<ZvObject*> valueForKey(std::string_view key) const override;  // "names"
+
+ private:
+  Icon(IconFamily family, bool isCustom);
+  static TRef<IconRef> custom(IconFamily family);
+  IconFamily wholeFamily() const;
+
+  const IconFamily fFamily;
+  const bool fIsCustom;
+  const uint32_t fSerialNumber;
+};
+
+inline void AcquireIconRef(IconRef icon) {
+  QkRetain(icon);
+}
+inline void ReleaseIconRef(IconRef icon) {
+  QkRelease(icon);
+}

@@ -1,0 +1,17 @@
+// Where an item's custom icon is stored. A file has it as a resource in its own resource fork, a
+// folder in that of a child, and a volume root as the whole data of a child. It counts only while
+// the item bears kWayfenHasCustomIcon.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/files/FileStatus.h"
+#include "platform/icons/Icon.h"
+
+inline constexpr uint32_t kIconFamilyResourceType = 0x69636E73;  // 'icns'
+inline constexpr int16_t kCustomIconResourceID = -16455;
+inline constexpr char kFolderIconFileName[] = "Icon\r";
+inline constexpr char kVolumeIconFileName[] = ".VolumeIcon.icns";
+
+// Null when there is none, or one that is damaged or cannot be read. Follows no symlink.
+TRef<IconRef> ReadStoredIcon(const QkString& path, ItemKind kind);
