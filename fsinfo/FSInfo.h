@@ -320,6 +320,7 @@ class TFSInfo {
   bool IsBusyApplication() const;
   void XjRegister() const;
   void XjUnregister() const;
+  void SynchronizeRivenset(const TFSInfo& newer, PropertySet& changed) const;
 
   // -- Icons (icons/)
 
@@ -496,7 +497,11 @@ class TFSInfo {
   // -- Comparing with a fresher record of the item (sync/)
 
   int32_t FetchAdditionalProperties(const TFSInfo& older, bool withProvider) const;
+  // Adds the codes of the values that differ. True when the set is not empty then, or the fresher
+  // record stands for another node of a network browser.
   bool SynchronizeProperties(const TFSInfo& newer, PropertySet& changed);
+  // Whether a value of the item's URL differs. One that this record never read does not.
+  bool LazySync(QkStringRef key, const TFSInfo& newer) const;
 
  private:
   // Of a virtual record: visible, with all that a fetch would give.

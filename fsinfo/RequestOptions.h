@@ -11,6 +11,8 @@ inline constexpr NodeRequestOptions kOnlyWhatIsKnown{0x80};
 inline constexpr NodeRequestOptions kCachedOnly{0x80 | 0x2};  // either: do not touch the disk
 inline constexpr NodeRequestOptions kFetchNow{0x40000};       // also what is known already
 inline constexpr NodeRequestOptions kCountVisibleOnly{0x4};
+inline constexpr NodeRequestOptions kFetchSynchronously{
+    0x8000000};  // versions; else they are pending
 
 // -- Writing
 inline constexpr NodeRequestOptions kMayInteract{0x1};  // ask the user, mount, use the helper

@@ -17,6 +17,7 @@ void LogFailure(const char* format, QkURLRef url, int32_t status) {
 }  // namespace
 
 int32_t TFSIterator::Reset() {
+  fUnreadNames.clear();
   if (!fFolder) return kStatusEndOfWalk;
   TRef<QkErrorRef> error;
   fEnumerator = QkURLEnumerator::make(fFolder.get(), kQkURLEnumeratorDefaultBehavior, fKeys, error);
@@ -44,6 +45,7 @@ int32_t TFSIterator::NextRaw(IChildRecord& record) {
       error ? TranslateQkError(error.get()) : record.InitializeAsChild(url.get(), fProperties);
   if (status == 0) return 0;
 
+  if (status != kStatusNotFound) fUnreadNames.emplace_back(url->lastPathComponent());
   if (fLogFailures && error) {
     LogFailure("kQkURLEnumeratorError for %{public}@, status = %d", url.get(), status);
   } else if (fLogFailures && !TQkURLInfo::VolumeIsAll(url.get(), kVolumeIsLeftOut)) {

@@ -6,7 +6,9 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
+#include "foundation/String.h"
 #include "platform/items/URLEnumerator.h"
 
 // Whether a record also fetches what the launch service knows of an item.
@@ -16,7 +18,7 @@ enum class XjProperties : int32_t { Fetch = 0, Skip = 1 };
 class IChildRecord {
  public:
   virtual ~IChildRecord() = default;
-  // Binds the record to the item through a file reference, and fetches. Returns a status.
+  // Binds the record to the item, and fetches. Returns a status.
   virtual int32_t InitializeAsChild(QkURLRef url, XjProperties properties) = 0;
   // A container, a regular file or a symbolic link.
   virtual bool IsOrdinaryItem() const = 0;
@@ -33,10 +35,14 @@ class TFSIterator {
   // One step to an item of any kind; -8062 when it gave nothing.
   int32_t NextRaw(IChildRecord& record);
 
+  // The items passed over so far for another reason than that they are gone.
+  const std::vector<TString>& UnreadNames() const { return fUnreadNames; }
+
  private:
   const TRef<QkURLRef> fFolder;
   const ResourceKeySet fKeys;
   const XjProperties fProperties;
   const bool fLogFailures;
   TRef<QkURLEnumeratorRef> fEnumerator;
+  std::vector<TString> fUnreadNames;
 };

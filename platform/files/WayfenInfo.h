@@ -11,6 +11,7 @@ using WayfenInfo = std::array<uint8_t, 32>;
 enum WayfenFlag : uint16_t {
   kWayfenLabelMask = 0x000E,
   kWayfenHasCustomIcon = 0x0400,
+  kWayfenIsStationery = 0x0800,
   kWayfenIsPackage = 0x2000,
   kWayfenIsInvisible = 0x4000,
   kWayfenIsAlias = 0x8000,
