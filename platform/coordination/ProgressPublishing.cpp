@@ -40,8 +40,7 @@ class Subscriber final : public ZvObject {
 class Board {
  public:
   // Runs `work` with the one board, on its queue.
-  template <class Work>
-  static void Post(Work work) {
+  static void Post(std::function<void(Board&)> work) {
     static auto& board = *new Board;
     board.fQueue->async([work = std::move(work)] { work(board); });
   }
