@@ -444,9 +444,10 @@ class TFSInfo {
   // Cloud drive, provider item, domain and device; then highlights and the originator.
   void SynchronizeCloud(const TFSInfo& newer, PropertySet& changed) const;
 
-  // -- Changing the item (changes/)
+  // -- Changing the item (changes/). These answer -43 when another item has taken its place.
 
-  // In this folder. With a source of names, a name that is taken gives way to the next one.
+  // In this folder. With a source of names, a name that is taken gives way to the next one. "/" in
+  // a name is stored as ":".
   struct NewFile {
     uint32_t type = "    "_4cc;
     uint32_t creator = "    "_4cc;
@@ -456,10 +457,10 @@ class TFSInfo {
   int32_t CreateFile(const TString& name, INameSource* names, const NewFile& file, Ptr& out) const;
   int32_t CreateDirectory(const TString& name, INameSource* names, Ptr& out) const;
 
-  int32_t Delete(bool deleteLocked, bool deleteBusy);
-  int32_t DeleteDeep1(bool deleteLocked, bool deleteBusy);
-  int32_t Delete(IHelper* helper, bool deleteLocked,
-                 bool deleteBusy);  // deep; the helper if need be
+  int32_t Delete(bool deleteLocked, bool deleteBusy) const;
+  int32_t DeleteDeep1(bool deleteLocked, bool deleteBusy) const;  // -8081 when something stays
+  // Deep, and through the helper, if there is one, when the user may not delete the item itself.
+  int32_t Delete(IHelper* helper, bool deleteLocked, bool deleteBusy) const;
   int32_t MoveAndRenameTo(const TFSInfo& folder, const TString* newName, TString& path) const;
   wstd::optional_err<TString, int> Rename(const TString& name, bool acceptSameName);
 
@@ -467,25 +468,40 @@ class TFSInfo {
   int32_t SetIsUserLocked(bool locked);  // changes the record too
   int32_t TriggerMount() const;
 
+  // A record has one descriptor, which belongs to one thread at a time.
   int32_t Open(OpenFlags flags, Symlinks symlinks, QkFileSecurityRef security, bool noCache,
                bool applySecurity, bool refuseHardLinked);
   std::shared_ptr<TFileDescriptor> GetFileDescriptor() const {
     return Stored(&TFSInfoOverflow::file);
   }
   int32_t Close();
+  int32_t CreateResourceFile() const;  // -48 when the fork holds anything
+  // -192 when the fork is empty, -8060 when the item cannot be reached.
   int32_t OpenResourceFork(Files::Access access, std::unique_ptr<ResourceFile>& file,
                            ResourceFile::Fork fork) const;
 
-  // -- Aliases and symlinks (changes/Aliases.cpp)
+  // -- Aliases and symlinks (changes/). The `Ptr&` arguments receive a new record on success.
 
+  // What the alias does not tell stays as it is.
   int32_t GetAliasInfoFrom(bool& isVolume, bool& isContainer, TString* originalPath,
                            TString* targetName) const;
   int32_t FollowAlias(NodeRequestOptions options, Ptr& target) const;
+  int32_t ResolveSharedFileListItem(NodeRequestOptions options, Ptr& target) const;
+  // With a name, makes an alias file in this folder; without, gives this alias another target.
+  int32_t SetAlias(const TFSInfo* target, const TString* name, INameSource* names,
+                   Ptr& alias) const;
 
-  // -- Clippings and locations (changes/)
+  // -- Clippings and locations (changes/; ClippingKinds.h has their names and file types)
 
   bool IsClipping() const;
   bool IsLocation() const;
+
+  // Clipping data are a dictionary of data. Each key is the four bytes of a code.
+  int32_t CopyClippingDataFromFile(TRef<QkDictionaryRef>& clipping) const;
+  int32_t CopyLocationDataFromFile(TRef<QkURLRef>& url) const;  // 0 and null when it holds none
+  // The file exists. When writing fails, it keeps what it held.
+  int32_t AddClippingData(QkDictionaryRef clipping) const;
+  int32_t AddURLData(QkURLRef url) const;
 
   // -- Identity and order (sync/Identity.cpp)
 
