@@ -5,6 +5,7 @@
 
 #include "platform/items/MetadataAttributes.h"
 #include "platform/items/ResourceValues.h"
+#include "platform/lists/RecentFiles.h"
 #include "platform/metadata/MetadataKeys.h"
 
 namespace {
@@ -22,7 +23,8 @@ TRef<ZvObject*> Path(QkURLRef url) {
 TRef<ZvObject*> LastUsedDate(QkURLRef url) {
   TRef<ZvObject*> stored = _PwItemCopyExAttrWithURL(url, kPwItemLastUsedDate);
   if (stored && stored->typeID() == kQkTypeDate) return stored;
-  return nullptr;
+  const std::optional<QkAbsoluteTime> recorded = LastUsedDateOfPath(url->path()->utf8());
+  return recorded ? ZvDate::with(*recorded) : nullptr;
 }
 
 TRef<ZvObject*> OpenDate(QkURLRef url) {

@@ -129,6 +129,17 @@ TEST_F(MetadataItemTest, TheOpenDateIsTheLastUseOrElseTheLastChange) {
   EXPECT_TRUE(Has(kPwItemWayfenOpenDate, ZvDate::with(1000)));
 }
 
+TEST_F(MetadataItemTest, ADateThatWasSetHidesTheOneOfTheRecentFiles) {
+  fs::create_directories(fHome.Path(".local/share"));
+  fHome.Write(".local/share/recently-used.xbel",
+              "<xbel version='1.0'><bookmark href='file://" + fPath +
+                  "' added='2001-01-01T00:01:00Z' modified='2001-01-01T00:01:00Z'"
+                  " visited='2001-01-01T00:01:00Z'/></xbel>");
+  EXPECT_TRUE(Has(kPwItemLastUsedDate, ZvDate::with(60)));
+  ASSERT_EQ(Set(kPwItemLastUsedDate, ZvDate::with(1000)), kNoError);
+  EXPECT_TRUE(Has(kPwItemLastUsedDate, ZvDate::with(1000)));
+}
+
 TEST_F(MetadataItemTest, ARefusalIsReportedAndStopsNoOtherItem) {
   fs::create_symlink(fPath, fFolder.Path("link"));
   const TRef<ZvDictionary*> forLink = ZvDictionary::with({{kPwItemWayfenComment, "link"_qk}});
