@@ -355,15 +355,28 @@ class TFSInfo {
   void FetchMetadataOf(const TFSInfo& older) const;  // the attributes that the older record had
   void SynchronizeQueryProperties(const TFSInfo& newer, PropertySet& changed) const;
 
+  // As the functions of PwItemRecord.h. -8051 for a record that can have no metadata item.
+  wstd::optional_err<TRef<ZvObject*>, int> CopyPwAttribute(const TString& name,
+                                                           NodeRequestOptions options) const;
+  wstd::optional_err<TRef<QkDictionaryRef>, int> CopyPwAttributes(QkArrayRef names,
+                                                                  NodeRequestOptions options) const;
+  wstd::optional_err<TRef<QkArrayRef>, int> CopyPwAttributesAsArray(
+      QkArrayRef names, NodeRequestOptions options) const;
+  // The attributes that the schema of the item's type lists under the selector, or null.
+  TRef<QkDictionaryRef> CopyPwAttributes(const TString& selector) const;
+  int32_t SetPwAttributeIfAppropriate(Property code, QkTypeRef value) const;  // only the comment
+
   QkAbsoluteTime GetLastUsedDate(bool fetch, bool& isReal) const;
-  void SetLastUsedDate(QkAbsoluteTime time) const;
+  QkAbsoluteTime GetCachedLastUsedDate() const;
+  void SetLastUsedDate(QkAbsoluteTime time) const;  // changes only the metadata record
   void InvalidateLastUsedAndAddedDates() const;
   void MarkAsUsed() const;
 
-  // -- Labels and tags (metadata/Tags.cpp)
+  // -- Labels and tags (metadata/)
 
   int16_t GetLabel() const;
-  int32_t SetLabel(int16_t label, bool alsoMetadata);
+  int32_t SetLabel(int16_t label);
+  void SetPwItemLabel(int16_t label) const;  // changes only the metadata record
   TRef<QkArrayRef> CopyTagsAndAttributes(bool fetch) const;
   int32_t SetTagsAndAttributes(QkArrayRef tags, bool alreadyEncoded, int16_t label);
   int32_t SetTagsAndAttributesLabel(QkArrayRef tagsAndLabel);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/files/ItemAttributes.h"
+#include "platform/files/WayfenLabel.h"
 #include "platform/formats/PropertyList.h"
 #include "platform/metadata/MetadataKeys.h"
 #include "platform/objects/Values.h"
@@ -48,12 +49,9 @@ ErrorNumber WriteLabel(const Files::Place& place, QkTypeRef value) {
     std::ranges::copy(bytes, info.begin());
   }
 
-  const uint64_t label = number ? static_cast<uint64_t>(number->int64Value()) : 0;
-  const uint16_t others = WayfenFlags(info) & static_cast<uint16_t>(~kWayfenLabelMask);
-  const auto flags = static_cast<uint16_t>(others | (label << 1 & kWayfenLabelMask));
-  if (flags == WayfenFlags(info)) return kNoError;
-  SetWayfenFlags(info, flags);
-  return Files::WriteWayfenInfo(place, status, info);
+  const WayfenInfo old = info;
+  SetWayfenLabel(info, number ? static_cast<int16_t>(number->int64Value()) : 0);
+  return info == old ? kNoError : Files::WriteWayfenInfo(place, status, info);
 }
 
 }  // namespace

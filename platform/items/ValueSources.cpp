@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "platform/files/WayfenLabel.h"
 #include "platform/items/DisplayName.h"
 #include "platform/items/ItemTypes.h"
 #include "platform/items/ResourceValues.h"
@@ -218,7 +219,7 @@ TRef<ZvObject*> ValueFromFacts(ResourceKey key, QkURLRef url, const ItemFacts& f
     case ResourceKey::LinkCount:
       return Number(facts.links);
     case ResourceKey::LabelNumber:
-      return Number((WayfenFlags(facts.wayfenInfo) & kWayfenLabelMask) >> 1);
+      return Number(WayfenLabel(facts.wayfenInfo));
 
     case ResourceKey::FileID:
       return Number(facts.identifier);

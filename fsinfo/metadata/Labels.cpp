@@ -1,0 +1,119 @@
+// The colour label of an item, a hit or a tag.
+#include <algorithm>
+
+#include "foundation/Cast.h"
+#include "foundation/StatusTranslation.h"
+#include "fsinfo/Helper.h"
+#include "fsinfo/WayfenUpdate.h"
+#include "fsinfo/metadata/PwItemRecord.h"
+#include "fsinfo/metadata/QueryHits.h"
+#include "fsinfo/properties/PropertyFunctions.h"
+#include "platform/files/WayfenLabel.h"
+#include "platform/items/LabelColors.h"
+#include "platform/lists/SharedFileList.h"
+#include "platform/metadata/Collation.h"
+#include "tamsket/PropertyCodes.h"
+
+namespace {
+
+constexpr NodeRequestOptions kDontTellSearches{0x8};
+constexpr auto kLastLabel = static_cast<int16_t>(kLabelColors.size());
+
+// Null for a number that is no label's.
+TRef<QkStringRef> NameOfLabel(int16_t label) {
+  TRef<QkStringRef> name;
+  CopyLabelColorAndName(label, nullptr, &name);
+  return name;
+}
+
+int16_t LabelOfListItem(XjSharedFileListItemRef item) {
+  const TRef<ZvObject*> value =
+      XjSharedFileListItemCopyProperty(item, kXjSharedTagFileListItemLabel);
+  const auto number = qk_cast<QkNumberRef>(value.get());
+  return number ? static_cast<int16_t>(number->int64Value()) : 0;
+}
+
+int32_t SetLabelOfTag(const TFSInfo& tag, int16_t label) {
+  const TRef<XjSharedFileListItemRef> item = tag.CopyXjSharedFileListItemRef();
+  if (!item) return kStatusNoProperty;
+  const ErrorNumber error = XjSharedFileListItemSetProperty(
+      item.get(), kXjSharedTagFileListItemLabel, ZvNumber::with(label).get());
+  return error ? TranslatePOSIXError(error, nullptr) : kStatusOK;
+}
+
+int32_t SetLabelThroughHelper(const TFSInfo& record, int16_t label, NodeRequestOptions options) {
+  if (!HasAny(options, kMayInteract) || !record.IsLocalVolume()) return kStatusAccessDenied;
+  const std::unique_ptr<IHelper> helper = MakeHelper(HasAny(options, kElevated));
+  if (!helper) return kStatusAccessDenied;
+  if (const int32_t status = helper->Connect()) return status;
+  return helper->SetLabel(record.QkURL().get(), record.Path(), label);
+}
+
+int32_t SetLabelOfHit(const PropertyWrite& write) {
+  TFSInfo::Ptr target;
+  if (const int32_t status = write.record.FollowAlias(write.options, target)) return status;
+  if (!target) return kStatusNoItem;
+  const int32_t status = PropertyFunctions::SetLabel(
+      {*target, write.value, write.volume, write.options | kDontTellSearches});
+  if (status == kStatusOK)
+    NotifyHitsOfChange(write.value, prLabel, write.record.CachedPwItem().get());
+  return status;
+}
+
+}  // namespace
+
+int16_t TFSInfo::GetLabel() const {
+  if (IsTag()) {
+    if (const auto item = CopyXjSharedFileListItemRef()) return LabelOfListItem(item.get());
+    const int16_t named = LabelNumberForLegacyTagName(Name());
+    return named ? named : static_cast<int16_t>(fType.load());
+  }
+  if (IsQueryHit()) {
+    const TPwItemRecord::Ptr metadata = MetadataRecord();
+    if (!metadata) return 0;
+    return std::max<int16_t>(metadata->GetOrFetchInt16Attribute(_kPwItemWayfenLabel), 0);
+  }
+  return WayfenLabel(GetWayfenInfo());
+}
+
+int32_t TFSInfo::SetLabel(int16_t label) {
+  InitializeIfQueryHit();
+  return UpdateWayfenInfo(*this, [&](WayfenInfo& info) { SetWayfenLabel(info, label); });
+}
+
+void TFSInfo::SetPwItemLabel(int16_t label) const {
+  if (const TPwItemRecord::Ptr metadata = MetadataRecord()) metadata->SetLabel(label);
+}
+
+int16_t TFSInfo::LabelNumberForLegacyTagName(const TString& name) {
+  const TRef<ZvData*> key = _PwStringCopyCollationData(name.Held(), kPwCollationOfTagNames);
+  for (int16_t label = 1; label <= kLastLabel; ++label) {
+    const TRef<ZvData*> labelKey =
+        _PwStringCopyCollationData(NameOfLabel(label).get(), kPwCollationOfTagNames);
+    if (key->isEqual(labelKey.get())) return label;
+  }
+  return 0;
+}
+
+bool TFSInfo::IsLabelTagNode() const {
+  if (!IsTag() || !GetFileListItem()) return false;
+  const TRef<QkStringRef> name = NameOfLabel(GetLabel());
+  return name && Name() == name;
+}
+
+int32_t PropertyFunctions::SetLabel(const PropertyWrite& write) {
+  TFSInfo& record = write.record;
+  if (record.IsQueryHit()) return SetLabelOfHit(write);
+
+  return write.With<int16_t>([&](int16_t label) -> int32_t {
+    if (label == record.GetLabel()) return kStatusOK;
+    if (record.IsTag()) return SetLabelOfTag(record, label);
+    if (!record.QkURL()) return kStatusNoItem;
+
+    const int32_t status = record.SetLabel(label);
+    if (status == kStatusAccessDenied) return SetLabelThroughHelper(record, label, write.options);
+    if (status == kStatusOK && !HasAny(write.options, kDontTellSearches))
+      NotifyHitsOfChange(write.value, prLabel, record.GetPwItemRef().get());
+    return status;
+  });
+}
