@@ -2,6 +2,7 @@
 #include "fsinfo/FSInfo.h"
 
 #include "foundation/PathName.h"
+#include "fsinfo/lists/NWNode.h"
 #include "platform/files/FolderReader.h"
 #include "platform/items/FileReferenceURL.h"
 #include "platform/items/Placeholder.h"
@@ -26,6 +27,8 @@ TFSInfo::TFSInfo(const TFSInfo& other) : fVirtualType(other.fVirtualType) {
 
   fOverflow = std::make_unique<TFSInfoOverflow>(*other.fOverflow);
   fOverflow->file = nullptr;
+  if (NetworkPart* const network = fOverflow->Find<NetworkPart>(); network && network->node)
+    network->node = std::make_shared<TNWNode>(*network->node);
 }
 
 TFSInfo::TFSInfo(QkURLRef folder, const FolderEntry& entry) {

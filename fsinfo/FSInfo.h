@@ -43,14 +43,17 @@ class INameSource;
 class QXAccountDescriptor;
 class RzSearchableItem;
 class TFSVolumeInfo;
+class TNWBrowser;
 class TQkURLInfo;
 class ZbType;
 struct FolderEntry;
 struct VolumeInfoRecord;
+enum HqNodeConnectionState : uint8_t;
 using HqNodeRef = class HqBrowserNode*;
 using PwItemRef = class PwItem*;
 using XjSharedFileListItemRef = class XjSharedFileListItem*;
 using XjSharedFileListRef = class XjSharedFileList*;
+using nw_endpoint_t = class OS_nw_endpoint*;
 
 // Describes a virtual record that is made by name.
 struct TCatalogInfo {
@@ -397,6 +400,8 @@ class TFSInfo {
   int32_t GetIndex() const;  // in its list or among the servers; -1 without either
   void SetIndex(int32_t index);
   bool IsIndexSorted() const;
+  bool IsHiddenInSidebar() const;
+  bool IsLockedInSidebar() const;
   bool IsBurnFolder() const;
   bool IsOstrelSidebarEntry() const;
   bool IsOstrelLibrarySidebarEntry() const;
@@ -413,6 +418,8 @@ class TFSInfo {
   // -- Servers, share points and peers (lists/Network.cpp)
 
   TFSInfo(FSInfoVirtualType kind, HqNodeRef node);
+  explicit TFSInfo(nw_endpoint_t endpoint);
+  TFSInfo(FSInfoVirtualType kind, std::shared_ptr<TNWBrowser> browser);
 
   std::shared_ptr<TNWNode> GetNWNode() const { return Stored(&NetworkPart::node); }
   HqNodeRef GetHqNode() const;
@@ -426,7 +433,14 @@ class TFSInfo {
   bool IsNetworkRemoteDiskRequiresAsk() const;
   bool SupportsFileSharing() const;
   bool SupportsScreenSharing() const;
+  void SetIsNetworkMounted(bool mounted);  // these two change only the record
+  void SetNetworkConnectionState(HqNodeConnectionState state);
   void SynchronizeNetwork(const TFSInfo& newer, PropertySet& changed) const;
+
+  // -- What the whole process holds (lists/ProcessState.cpp)
+
+  static void Validate();  // at the first open: aborts when a list or a browser is there already
+  static void Finalize();  // at the last close: ends all browsing
 
   // -- Cloud drives, providers and devices (cloud/)
 
@@ -536,6 +550,8 @@ class TFSInfo {
   // Of a virtual record: visible, with all that a fetch would give.
   void BecomeVirtual(FSInfoVirtualType kind, const TString& name, RecordFlags flags);
   void AdoptLibraryCollection();  // cloud/; for the containers of all libraries
+  void BecomeNetworkItem(FSInfoVirtualType kind, const TString& name,
+                         std::shared_ptr<TNWNode> node);  // lists/
   void SetIfSavedSearch() const;
   void SetURLs(TRef<QkURLRef> item, TRef<QkURLRef> path) const;
   void ReplaceFlags(RecordFlags mask, RecordFlags flags) const;  // in one step
