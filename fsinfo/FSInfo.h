@@ -30,6 +30,7 @@
 #include "fsaccess/volumes/VolumeID.h"
 #include "fsaccess/walking/FSIterator.h"
 #include "fsinfo/FSInfoOverflow.h"
+#include "fsinfo/NodeAttributes.h"
 #include "fsinfo/RecordFlags.h"
 #include "fsinfo/RequestOptions.h"
 #include "platform/files/WayfenInfo.h"
@@ -63,7 +64,6 @@ struct TCatalogInfo {
   bool fIsVisible = true;  // for the node; every such record starts visible
 };
 
-using NodeAttributes = uint64_t;  // the bits stand in tamsket/NodeAttributes.h
 using PropertySet = std::set<Property>;
 
 inline constexpr int64_t kSizeUnknown = -1;

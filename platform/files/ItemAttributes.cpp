@@ -100,6 +100,26 @@ ErrorNumber WriteWayfenInfo(const Place& place, const FileStatus& status, const 
   return kNoError;
 }
 
+ErrorNumber ChangeWayfenInfo(const Place& place, const std::function<void(WayfenInfo&)>& change) {
+  FileStatus status;
+  if (const ErrorNumber error = Status(place, status)) return error;
+
+  WayfenInfo old = {};
+  std::vector<uint8_t> bytes;
+  const ErrorNumber error = ReadRawAttribute(place, kRawWayfenInfoName, bytes);
+  if (error == kENOTSUP) {
+    old = MarksInMemory::shared().get(status).wayfenInfo;
+  } else if (error != kNoError && error != kENOATTR) {
+    return error;
+  } else if (bytes.size() == old.size()) {
+    std::ranges::copy(bytes, old.begin());
+  }
+
+  WayfenInfo info = old;
+  change(info);
+  return info == old ? kNoError : WriteWayfenInfo(place, status, info);
+}
+
 ErrorNumber RemoveWayfenInfo(const AttributeItem& item) {
   const ErrorNumber error = RemoveRawAttribute(item, kRawWayfenInfoName);
   FileStatus status;

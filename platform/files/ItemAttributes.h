@@ -6,6 +6,8 @@
 // volume goes. Any thread may call.
 #pragma once
 
+#include <functional>
+
 #include "platform/files/FileAttributes.h"
 #include "platform/files/FileStatus.h"
 #include "platform/files/Files.h"
@@ -29,6 +31,9 @@ ItemMarks ReadItemMarks(const AttributeItem& item);
 // All zero removes them. A symbolic link takes neither (EPERM).
 ErrorNumber WriteItemMarks(const Place& place, const FileStatus& status, const ItemMarks& marks);
 ErrorNumber WriteWayfenInfo(const Place& place, const FileStatus& status, const WayfenInfo& info);
+// Reads it, lets `change` alter it, and writes it when it differs. When it cannot be read nothing
+// is written, since zeros in its place would wipe what was not to change.
+ErrorNumber ChangeWayfenInfo(const Place& place, const std::function<void(WayfenInfo&)>& change);
 // Answers as RemoveAttribute does, but also finds what is kept in memory.
 ErrorNumber RemoveWayfenInfo(const AttributeItem& item);
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <cstdint>
 #include <cstring>
 
@@ -10,6 +11,7 @@ using WayfenInfo = std::array<uint8_t, 32>;
 
 enum WayfenFlag : uint16_t {
   kWayfenLabelMask = 0x000E,
+  kWayfenIsInited = 0x0100,  // a file browser has given it a location
   kWayfenHasCustomIcon = 0x0400,
   kWayfenIsStationery = 0x0800,
   kWayfenIsPackage = 0x2000,
@@ -17,31 +19,44 @@ enum WayfenFlag : uint16_t {
   kWayfenIsAlias = 0x8000,
 };
 
+// A field, by its type and where it begins.
+template <class T, size_t offset>
+struct WayfenField {
+  static_assert(offset + sizeof(T) <= sizeof(WayfenInfo));
+
+  static T Of(const WayfenInfo& info) {
+    std::array<uint8_t, sizeof(T)> bytes;
+    std::memcpy(bytes.data(), &info[offset], sizeof(T));
+    return std::bit_cast<T>(bytes);
+  }
+  static void Set(WayfenInfo& info, T value) { std::memcpy(&info[offset], &value, sizeof value); }
+};
+
+// A folder keeps the rectangle of its window where a file has these two.
+using WayfenTypeField = WayfenField<uint32_t, 0>;
+using WayfenCreatorField = WayfenField<uint32_t, 4>;
+using WayfenFlagsField = WayfenField<uint16_t, 8>;
+
 inline uint32_t WayfenType(const WayfenInfo& info) {
-  uint32_t type;
-  std::memcpy(&type, &info[0], sizeof type);
-  return type;
+  return WayfenTypeField::Of(info);
 }
 
 inline uint32_t WayfenCreator(const WayfenInfo& info) {
-  uint32_t creator;
-  std::memcpy(&creator, &info[4], sizeof creator);
-  return creator;
+  return WayfenCreatorField::Of(info);
 }
 
 inline WayfenInfo WayfenInfoWith(uint32_t type, uint32_t creator) {
   WayfenInfo info = {};
-  std::memcpy(&info[0], &type, sizeof type);
-  std::memcpy(&info[4], &creator, sizeof creator);
+  WayfenTypeField::Set(info, type);
+  WayfenCreatorField::Set(info, creator);
   return info;
 }
 
 inline uint16_t WayfenFlags(const WayfenInfo& info) {
-  uint16_t flags;
-  std::memcpy(&flags, &info[8], sizeof flags);
-  return flags;
+  return WayfenFlagsField::Of(info);
 }
 
-inline void SetWayfenFlags(WayfenInfo& info, uint16_t flags) {
-  std::memcpy(&info[8], &flags, sizeof flags);
+// The flags of the mask become those of `flags`.
+inline void SetWayfenFlags(WayfenInfo& info, uint16_t flags, uint16_t mask = 0xFFFF) {
+  WayfenFlagsField::Set(info, static_cast<uint16_t>((WayfenFlags(info) & ~mask) | (flags & mask)));
 }

@@ -34,24 +34,8 @@ ErrorNumber WriteValue(const Files::AttributeItem& item, const ZvObject& name, Q
 ErrorNumber WriteLabel(const Files::Place& place, QkTypeRef value) {
   const auto number = dynamic_cast<QkNumberRef>(value);
   if (!number && value != kQkNull) return kEINVAL;
-  FileStatus status;
-  if (const ErrorNumber error = Files::Status(place, status)) return error;
-
-  // A failed read must stop the write, or the type and creator beside the label would be wiped.
-  WayfenInfo info = {};
-  std::vector<uint8_t> bytes;
-  const ErrorNumber error = Files::ReadAttribute(place, Files::kWayfenInfoName, bytes);
-  if (error == kENOTSUP) {
-    info = Files::ReadItemAttributes(place, status).wayfenInfo;
-  } else if (error != kNoError && error != kENOATTR) {
-    return error;
-  } else if (bytes.size() == info.size()) {
-    std::ranges::copy(bytes, info.begin());
-  }
-
-  const WayfenInfo old = info;
-  SetWayfenLabel(info, number ? static_cast<int16_t>(number->int64Value()) : 0);
-  return info == old ? kNoError : Files::WriteWayfenInfo(place, status, info);
+  const auto label = static_cast<int16_t>(number ? number->int64Value() : 0);
+  return Files::ChangeWayfenInfo(place, [&](WayfenInfo& info) { SetWayfenLabel(info, label); });
 }
 
 }  // namespace

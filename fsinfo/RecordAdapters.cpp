@@ -1,0 +1,30 @@
+#include "fsinfo/RecordAdapters.h"
+
+#include "fsaccess/items/CloudDrive.h"
+
+TRef<QkURLRef> ItemRecord::QkURL() const {
+  return fRecord->IsVirtual() ? nullptr : fRecord->QkURL();
+}
+
+int32_t VolumeRootMaker::MakeRoot(QkURLRef folder, IItemRecord::Ptr& root) {
+  const auto record = std::make_shared<TFSInfo>();
+  root = std::make_shared<ItemRecord>(record);
+  return record->initialize(folder, XjProperties::Skip);
+}
+
+IItemRecord::Ptr VolumeRootMaker::MakeRoot(FSInfoVirtualType type) {
+  using enum FSInfoVirtualType;
+  switch (type) {
+    case NetworkNearby:
+    case NetworkSidebar:
+    case NetworkRemoteDisk:
+    case PeerSharing:
+      // LATER(network): make the record of the browser's root.
+      return nullptr;
+    case AllDataSeparatedCloudLibraries:
+      return std::make_shared<ItemRecord>(
+          std::make_shared<TFSInfo>(DataSeparatedOstrelAccount().get(), type));
+    default:
+      return std::make_shared<ItemRecord>(std::make_shared<TFSInfo>(type));
+  }
+}

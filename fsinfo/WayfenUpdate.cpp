@@ -1,0 +1,15 @@
+#include "fsinfo/WayfenUpdate.h"
+
+#include "foundation/StatusTranslation.h"
+#include "fsinfo/FSInfo.h"
+#include "platform/files/ItemAttributes.h"
+
+int32_t UpdateWayfenInfo(const TFSInfo& item, const std::function<void(WayfenInfo&)>& change) {
+  const std::string path = item.InitializeAndGetPath().Str();
+  if (path.empty()) return kStatusNoItem;
+  return TranslatePOSIXError(Files::ChangeWayfenInfo(path, change), path.c_str());
+}
+
+int32_t UpdateWayfenFlags(const TFSInfo& item, uint16_t mask, uint16_t flags) {
+  return UpdateWayfenInfo(item, [&](WayfenInfo& info) { SetWayfenFlags(info, flags, mask); });
+}
