@@ -328,20 +328,26 @@ class TFSInfo {
   // -- Icons (icons/)
 
   TRef<IconRef> CopyIconRef() const;  // the stored one
+  // Gives an icon whatever the status. icons/IconOptions.h has the options.
   int32_t CopyIconRef(NodeRequestOptions options, TRef<IconRef>& icon, bool& changed) const;
-  bool SetIconRef(IconRef icon, bool provisional) const;  // whether the stored one changed
+  // A provisional icon replaces none. Tells whether the stored one changed.
+  bool SetIconRef(IconRef icon, bool provisional) const;
   TRef<IconRef> CopyGenericIconRef(bool skipTypeInformation) const;
   TRef<IconRef> CopyIconRefFromTypeInfo() const;
-  bool IconRefAreEquivalent(IconRef a, IconRef b) const;
+  // Icons that show the same picture are one object.
+  static bool IconRefAreEquivalent(IconRef a, IconRef b) { return a == b; }
   bool SynchronizeIcons(const TFSInfo& newer, PropertySet& changed);
 
+  TRef<VyIcon*> GetVyIcon() const;  // the stored one
+  void SetVyIcon(VyIcon* icon) const;
   TRef<VyIcon*> FetchVyIcon() const;
   TRef<XqSymbol*> FetchXqSymbol() const;
   void FetchXqSymbolForSidebar() const;
   void SynchronizeVyIconAndSymbol(const TFSInfo& newer, PropertySet& changed) const;
 
   bool HasCustomIcon() const;
-  int32_t SetCustomIcon(TRef<QkDataRef> family, bool elevated);  // null removes it
+  // Null removes it. A failure leaves the old icon.
+  int32_t SetCustomIcon(TRef<QkDataRef> family, bool elevated);
 
   // -- Metadata, search hits and last use (metadata/)
 

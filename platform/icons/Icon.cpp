@@ -1,7 +1,6 @@
 #include "platform/icons/Icon.h"
 
 #include <algorithm>
-#include <atomic>
 #include <mutex>
 #include <string>
 #include <unordered_map>
@@ -11,11 +10,6 @@
 #include "platform/objects/ObjectSide.h"
 
 namespace {
-
-uint32_t NextSerialNumber() {
-  static std::atomic<uint32_t> last = 0;
-  return ++last;
-}
 
 // The custom icons that somebody holds.
 class CustomIcons {
@@ -49,8 +43,7 @@ class CustomIcons {
 Icon::Icon(IconFamily family, bool isCustom)
     : ZvObject(isCustom ? Lifetime::Counted : Lifetime::Endless),
       fFamily(std::move(family)),
-      fIsCustom(isCustom),
-      fSerialNumber(NextSerialNumber()) {}
+      fIsCustom(isCustom) {}
 
 IconRef Icon::withNames(std::span<const std::string_view> names) {
   static auto& icons = *new LastingTable<std::string, Icon>;
@@ -98,8 +91,8 @@ TRef<ZvData*> Icon::familyData() const {
 }
 
 std::string Icon::description() const {
-  if (fIsCustom || names()->count() == 0) return "<icon " + std::to_string(fSerialNumber) + ">";
-  return "<icon " + names()->objectAtIndex(0)->description() + ">";
+  if (fIsCustom) return "<custom icon>";
+  return "<icon " + names()->description() + ">";
 }
 
 TRef<ZvObject*> Icon::copy() const {

@@ -37,9 +37,6 @@ class Icon final : public ZvObject {
   // unless the icon is custom.
   TRef<ZvData*> familyData() const;
 
-  // No other icon of this process has it.
-  uint32_t serialNumber() const { return fSerialNumber; }
-
   std::string description() const override;
   TRef<ZvObject*> copy() const override;
   TRef<ZvObject*> valueForKey(std::string_view key) const override;  // "names"
@@ -51,7 +48,6 @@ class Icon final : public ZvObject {
 
   const IconFamily fFamily;
   const bool fIsCustom;
-  const uint32_t fSerialNumber;
 };
 
 inline void AcquireIconRef(IconRef icon) {

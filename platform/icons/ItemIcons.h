@@ -42,16 +42,13 @@ IconRef IconOfTypeIdentifier(QkStringRef identifier, IconVariant variant = IconV
 std::string SymbolicIconName(std::string_view name);
 
 // -- Bindings. What an icon is found by leads to it at once, so a binding is the icon itself.
+// It needs no validation token either: icons that show the same picture are one object.
 
 inline IconRef _XjBindingCreateWithZBO(const ZbType* type) {
   return IconOfType(type);
 }
 // By the suffix, else by the file type. No application brings icons, so the creator says nothing.
 IconRef _XjBindingCreateWithTypeInfo(uint32_t creator, uint32_t type, QkStringRef suffix);
-// The upper 32 bits are equal for icons that show the same picture.
-inline uint64_t _XjBindingGetValidationToken(IconRef icon) {
-  return uint64_t{icon->serialNumber()} << 32;
-}
 
 // -- Icons of items
 

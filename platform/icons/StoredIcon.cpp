@@ -11,15 +11,20 @@ namespace {
 // Anybody's removable disk may hold a file of that name, of any size.
 constexpr uint64_t kLargestIconFile = 32 << 20;
 
-TRef<IconRef> IconInResourceFork(const Files::Place& place) {
+TRef<IconRef> IconOf(const TRef<QkDataRef>& family) {
+  return family ? Icon::withFamilyData(family->bytes()) : nullptr;
+}
+
+}  // namespace
+
+TRef<QkDataRef> ReadIconResource(const Files::Place& place) {
   std::unique_ptr<ResourceFile> fork;
   if (ResourceFile::open(place, ResourceFile::Fork::Resource, Files::Access::Read, fork))
     return nullptr;
-  const QkDataRef data = fork->resource(kIconFamilyResourceType, kCustomIconResourceID);
-  return data ? Icon::withFamilyData(data->bytes()) : nullptr;
+  return fork->resource(kIconFamilyResourceType, kCustomIconResourceID);
 }
 
-TRef<IconRef> IconInData(const Files::Place& place) {
+TRef<QkDataRef> ReadIconFile(const Files::Place& place) {
   OpenFile file;
   FileStatus status;
   if (Files::OpenRegularFile(place, Files::Access::Read, Files::Links::RefuseLast, file) ||
@@ -28,18 +33,17 @@ TRef<IconRef> IconInData(const Files::Place& place) {
   std::vector<uint8_t> bytes(status.size);
   size_t count = 0;
   if (Files::Read(file.descriptor(), 0, bytes, count)) return nullptr;
-  return Icon::withFamilyData(std::span(bytes).first(count));
+  bytes.resize(count);
+  return ZvData::with(std::move(bytes));
 }
 
-}  // namespace
-
 TRef<IconRef> ReadStoredIcon(const QkString& path, ItemKind kind) {
-  if (kind == ItemKind::File) return IconInResourceFork(path);
+  if (kind == ItemKind::File) return IconOf(ReadIconResource(path));
   OpenFile folder;
   FileStatus status;
   if (Files::HoldFolder(path, Files::Links::RefuseLast, folder) ||
       Files::Status(folder.descriptor(), status))
     return nullptr;
-  return status.isMountPoint ? IconInData({folder.descriptor(), kVolumeIconFileName})
-                             : IconInResourceFork({folder.descriptor(), kFolderIconFileName});
+  return IconOf(status.isMountPoint ? ReadIconFile({folder.descriptor(), kVolumeIconFileName})
+                                    : ReadIconResource({folder.descriptor(), kFolderIconFileName}));
 }

@@ -6,6 +6,7 @@
 #include <cstdint>
 
 #include "platform/files/FileStatus.h"
+#include "platform/files/Files.h"
 #include "platform/icons/Icon.h"
 
 inline constexpr uint32_t kIconFamilyResourceType = 0x69636E73;  // 'icns'
@@ -15,3 +16,7 @@ inline constexpr char kVolumeIconFileName[] = ".VolumeIcon.icns";
 
 // Null when there is none, or one that is damaged or cannot be read. Follows no symlink.
 TRef<IconRef> ReadStoredIcon(const QkString& path, ItemKind kind);
+
+// The icon family data, unchecked, in a file's resource fork and as a file's whole contents.
+TRef<QkDataRef> ReadIconResource(const Files::Place& place);
+TRef<QkDataRef> ReadIconFile(const Files::Place& place);

@@ -1,0 +1,75 @@
+// The getters and the setter of the icon properties.
+#include <algorithm>
+#include <vector>
+
+#include "foundation/Log.h"
+#include "foundation/Redaction.h"
+#include "foundation/StatusText.h"
+#include "fsinfo/lists/FileListItem.h"
+#include "fsinfo/lists/NWNode.h"
+#include "fsinfo/properties/PropertyFunctions.h"
+#include "platform/icons/VyIcon.h"
+
+namespace {
+
+// An empty blob gives null, which removes the custom icon.
+int32_t FamilyDataOfBlob(const TPropertyReference& value, TRef<QkDataRef>& family) {
+  std::vector<uint8_t> bytes;
+  Blob blob;
+  const int32_t status = value.AsBlob(blob, [&bytes](Blob& grown, uint32_t length) {
+    bytes.resize(std::max<size_t>(length, 1));  // even no bytes need a buffer
+    grown.buffer = bytes.data();
+    grown.capacity = length;
+  });
+  if (status == kStatusOK && blob.length > 0) family = ZvData::with(std::move(bytes));
+  return status;
+}
+
+int32_t FamilyDataOf(const TPropertyReference& value, TRef<QkDataRef>& family) {
+  if (value.DataType() == RulesOf(PropertyKind::Blob).dataType)
+    return FamilyDataOfBlob(value, family);
+  if (value.DataType() != RulesOf(PropertyKind::Icon).dataType) return kStatusWrongType;
+  const IconRef icon = value.As<IconRef>().value;
+  if (!icon) return kStatusBadParameter;
+  family = icon->familyData();
+  return kStatusOK;
+}
+
+}  // namespace
+
+int32_t PropertyFunctions::GetIconRef(const PropertyRead& read) {
+  TRef<IconRef> icon;
+  const int32_t status = read.record.CopyIconRef(read.options, icon, read.changed);
+  return read.Answer(icon, status);
+}
+
+int32_t PropertyFunctions::GetSidebarIconRef(const PropertyRead& read) {
+  read.changed = false;
+  if (const std::shared_ptr<TNWNode> node = read.record.GetNWNode())
+    return read.Answer(node->CopySidebarIconRef());
+  if (const std::shared_ptr<TFileListItem> item = read.record.GetFileListItem())
+    return read.Answer(item->CopyIconRef());
+  return GetIconRef(read);
+}
+
+int32_t PropertyFunctions::GetVyIcon(const PropertyRead& read) {
+  read.changed = false;
+  return read.Answer(read.record.FetchVyIcon());
+}
+
+int32_t PropertyFunctions::GetXqSymbol(const PropertyRead& read) {
+  return read.Answer(read.record.FetchXqSymbol());
+}
+
+int32_t PropertyFunctions::SetIconRef(const PropertyWrite& write) {
+  TRef<QkDataRef> family;
+  int32_t status = FamilyDataOf(write.value, family);
+  if (status == kStatusOK)
+    status = write.record.SetCustomIcon(std::move(family), HasAny(write.options, kElevated));
+  if (status != kStatusOK && LogWithVantlogEnabled()) {
+    LogMessage(TLogCategory::General, QkLogLevel::Error,
+               "Failed to set custom icon on %{public}@. status: %{public}s",
+               SanitizedURL(write.record.QkURL().get()), HalvexStrError(status));
+  }
+  return status;
+}
