@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <ranges>
 
 namespace {
 
@@ -41,4 +42,24 @@ std::string QkLocale::description() const {
 
 TRef<QkLocaleRef> QkLocaleCopyCurrent() {
   return TAutoRef<QkLocaleRef>(new QkLocale(CountryOf(LocaleName())));
+}
+
+std::vector<std::string> PreferredLanguages() {
+  std::string_view list;
+  for (const char* variable : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"}) {
+    const char* const value = std::getenv(variable);
+    if (list.empty() && value) list = value;
+  }
+  std::vector<std::string> languages;
+  for (const auto part : std::views::split(list, ':')) {
+    // "language_COUNTRY.encoding@variant", of which all but the language may be missing.
+    const std::string_view locale(part.begin(), part.end());
+    const std::string country(locale.substr(0, locale.find_first_of(".@")));
+    const std::string language = country.substr(0, country.find('_'));
+    if (const size_t at = locale.find('@'); at != locale.npos)
+      languages.push_back(language + std::string(locale.substr(at)));
+    if (country != language) languages.push_back(country);
+    if (!language.empty()) languages.push_back(language);
+  }
+  return languages;
 }

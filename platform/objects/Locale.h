@@ -1,6 +1,9 @@
 // The user's locale, as the environment names it.
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "platform/objects/String.h"
 
 class QkLocale final : public ZvObject {
@@ -21,6 +24,9 @@ class QkLocale final : public ZvObject {
 using QkLocaleRef = const QkLocale*;
 
 TRef<QkLocaleRef> QkLocaleCopyCurrent();
+
+// The languages that the user wants messages in, the best first: "pt_BR", "pt".
+std::vector<std::string> PreferredLanguages();
 
 // A process keeps the locale that it was started with, so that nobody ever posts this notice.
 inline ZvString* const kQkLocaleCurrentLocaleDidChangeNotification =

@@ -4,10 +4,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <vector>
-
-// The languages that the environment asks messages to be in, the best first: "pt_BR", "pt".
-std::vector<std::string> PreferredLanguages();
 
 // The comment in the first of the languages that has one, else the untranslated one. Empty when the
 // file has none or is damaged.
