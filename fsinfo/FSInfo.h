@@ -320,6 +320,8 @@ class TFSInfo {
   bool IsRestricted(const TString& region) const;
   int8_t ApplicationHvlPolicy() const;  // -1 while it was not fetched
   int8_t FetchApplicationHvlPolicy() const;
+  // The stored one. The first call says -8086 when there is none, and stores 0.
+  int32_t GetApplicationHvlPolicy(int8_t& policy) const;
   bool IsBusyApplication() const;
   void XjRegister() const;
   void XjUnregister() const;

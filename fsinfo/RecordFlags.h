@@ -57,6 +57,8 @@ enum class RecordFlag : uint8_t {
   kTagsFetched = 43,
   kCanHideExtensionWanted = 44,
   kOriginatorFetched = 46,
+  kTypeConfirmed = 56,  // the stored type is no guess
+  kKindConfirmed = 57,
 };
 
 // A set of flags, as a value.

@@ -21,6 +21,12 @@ inline ZvString* const _kQkURLApplicationPrefersExternalGPUKey =
 inline ZvString* const _kQkURLCanSetApplicationPrefersExternalGPUKey =
     "_ZvURLCanSetApplicationPrefersExternalGPUKey"_qk;
 inline ZvString* const kQkURLApplicationIsScriptableKey = "ZvURLApplicationIsScriptableKey"_qk;
+// Nor does an application tell its regions (an array of country codes) or the state of its code.
+inline ZvString* const _kQkURLApplicationSupportedRegionsKey =
+    "_ZvURLApplicationSupportedRegionsKey"_qk;
+inline ZvString* const _kQkURLApplicationHasSupportedFormatKey =
+    "_ZvURLApplicationHasSupportedFormatKey"_qk;
+inline ZvString* const _kQkURLApplicationIsPlaceholderKey = "_ZvURLApplicationIsPlaceholderKey"_qk;
 
 // Places that are no items, and what the user calls them. Null for any other name.
 inline ZvString* const kXjRemoteDiscRootCanonicalName = "RemoteDiscRoot"_qk;

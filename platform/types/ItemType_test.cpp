@@ -91,14 +91,15 @@ TEST(ItemType, AgreesWithGioWhereverTheNameDecides) {
   ASSERT_FALSE(sample.empty());
 
   const TemporaryFolder folder;
-  std::istringstream answers(Output("GIO_USE_VFS=local xargs -0 -a " + folder.Write("list", list) +
-                                    " gio info -a standard::content-type"
-                                    " | sed -n 's/^ *standard::content-type: //p'"));
+  std::istringstream answers(
+      Output("GIO_USE_VFS=local xargs -0 -a " + folder.Write("list", list) +
+             " gio info -a standard::content-type,standard::fast-content-type"
+             " | sed -n 's/^ *standard::[a-z-]*content-type: //p'"));
   for (const std::string& path : sample) {
-    std::string theirs;
-    ASSERT_TRUE(std::getline(answers, theirs)) << "gio gave no answer for " << path;
+    std::string theirs, theirsByName;
+    ASSERT_TRUE(answers >> theirs >> theirsByName) << "gio gave no answer for " << path;
     const std::string ours = TypeOf(URLOf(path));
-    EXPECT_TRUE(ours == theirs || IsClaimedByBoth(path, ours, theirs))
+    EXPECT_TRUE(ours == theirs || ours == theirsByName || IsClaimedByBoth(path, ours, theirs))
         << path << " is " << ours << ", but for gio " << theirs;
   }
 }
