@@ -171,7 +171,8 @@ int32_t PropertyFunctions::SetAppCategories(const PropertyWrite& write) {
     if (status != kStatusAccessDenied) return status;
 
     const std::unique_ptr<IHelper> helper = MakeHelper(HasAny(write.options, kElevated));
-    if (!helper || helper->Connect() != kStatusOK) return status;
+    if (!helper) return status;
+    if (const int32_t failure = helper->Connect()) return failure;
     return helper->SetAppCategories(record.Path(), categories.get());
   });
 }
