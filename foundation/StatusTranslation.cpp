@@ -8,6 +8,7 @@
 #include "platform/items/URL.h"
 #include "platform/objects/ErrorNumbers.h"
 #include "platform/objects/Values.h"
+#include "platform/sources/SourceValues.h"
 #include "platform/system/HomeDirectory.h"
 #include "tamsket/Status.h"
 
@@ -209,5 +210,5 @@ int32_t TranslateXAttrError(int error) {
 }
 
 TString BaylineErrorDomain() {
-  return "com.corvell.Bayline"_qk;
+  return ZvBaylineErrorDomain;
 }

@@ -1,13 +1,11 @@
 // Placeholders that hold a name while its item is being copied.
-//
-// No folder here is a container of the cloud drive, so no name is taken by an item that is not on
-// the disk, and there is nothing to check for.
 #include "fsaccess/items/CloudDrive.h"
 #include "fsaccess/items/HardwareID.h"
 #include "fsaccess/items/ResumableCopies.h"
 #include "fsaccess/items/URLInfo.h"
 #include "platform/items/MetadataAttributes.h"
 #include "platform/items/Placeholder.h"
+#include "platform/sources/CloudURLs.h"
 #include "platform/system/Class.h"
 #include "tamsket/Status.h"
 
@@ -24,14 +22,35 @@ int32_t MarkAsPlaceholder(TQkURLInfo& item, TQkURLInfo& source, QkDateRef create
   return status != 0 ? status : item.FetchProperties(true);
 }
 
+// The URL of the name in the folder, if the cloud drive keeps placeholder files there. A name can
+// then be taken by an item that is not on the disk.
+TRef<ZvURL*> URLInCloudContainer(QkURLRef folder, const TString& name) {
+  if (!folder || OstrelDriveYBFSEnabled() || !ZvClassFromString("QXContainer")) return nullptr;
+  const TRef<ZvURL*> url = ZvURL::fileURL(folder, name.Held(), /*isDirectory=*/false);
+  return qx_containerID(url.get()) ? url : nullptr;
+}
+
+bool HasCloudPlaceholder(QkURLRef url) {
+  return url && TQkURLInfo::PhysicalURLFromLogicalURL(url);
+}
+
+// A file may itself be a cloud placeholder, which collides with the item that it stands for.
+bool FileCollidesInCloud(QkURLRef url) {
+  if (!url || !_QkURLIsPromiseName(url->lastPathComponent().get())) return HasCloudPlaceholder(url);
+  return QkURLResourceIsReachable(qx_logicalURL(url).get());
+}
+
 }  // namespace
 
 int32_t TQkURLInfo::CreateLockFile(const Ptr& source, const TString* name,
                                    QkFileSecurityRef security, bool withSecurity, Ptr& out,
-                                   bool /*checkCloud*/) const {
+                                   bool checkCloud) const {
   if (!source) return kStatusNoValue;
+  const TString wanted = name ? *name : source->Name();
+  if (checkCloud && FileCollidesInCloud(URLInCloudContainer(URL(), wanted).get()))
+    return kStatusNameHeldByPlaceholder;
   Ptr file;
-  int32_t status = CreateFile(name ? *name : source->Name(), nullptr, security, withSecurity, file);
+  int32_t status = CreateFile(wanted, nullptr, security, withSecurity, file);
   if (status != 0) return status;
   status = MarkAsPlaceholder(*file, *source, GetZeroCreationDate(),
                              ZvData::with(WayfenInfoWith(kLockFileType, kLockFileCreator)));
@@ -41,11 +60,13 @@ int32_t TQkURLInfo::CreateLockFile(const Ptr& source, const TString* name,
 
 int32_t TQkURLInfo::CreateLockDirectory(const Ptr& source, const TString* name,
                                         QkFileSecurityRef security, bool withSecurity, Ptr& out,
-                                        bool /*checkCloud*/, bool markResumable) const {
+                                        bool checkCloud, bool markResumable) const {
   if (!source) return kStatusNoValue;
+  const TString wanted = name ? *name : source->Name();
+  if (checkCloud && HasCloudPlaceholder(URLInCloudContainer(URL(), wanted).get()))
+    return kStatusNameHeldByPlaceholder;
   Ptr folder;
-  int32_t status =
-      CreateDirectory(name ? *name : source->Name(), nullptr, security, withSecurity, folder);
+  int32_t status = CreateDirectory(wanted, nullptr, security, withSecurity, folder);
   if (status == 0)
     status = MarkAsPlaceholder(*folder, *source, GetMagicBusyCreationDate(), nullptr);
   if (status != 0) return status;

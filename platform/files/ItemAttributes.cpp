@@ -8,6 +8,7 @@
 #include "platform/files/ForkStore.h"
 #include "platform/files/MarksInMemory.h"
 #include "platform/files/RawAttributes.h"
+#include "tamsket/Sources.h"
 
 namespace Files {
 namespace {
@@ -70,6 +71,8 @@ ItemAttributes ReadItemAttributes(const Place& place, const FileStatus& status) 
       found.forkSize = size;
     } else if (name == kAccessListName) {
       found.hasAccessList = true;
+    } else if (name == tamsket::kDatalessAttribute) {
+      found.isDataless = true;
     }
     found.hasOthers |= name.starts_with("user.") && !name.starts_with(kOwnPrefix);
   }

@@ -19,6 +19,7 @@ struct ItemAttributes {
   WayfenInfo wayfenInfo = {};
   uint64_t forkSize = 0;
   bool hasAccessList = false;
+  bool isDataless = false;  // a file provider has marked it as being without its contents
   bool hasOthers = false;  // some that clients see
 };
 

@@ -26,6 +26,7 @@ enum ItemFlag : uint32_t {
   kItemIsMarkedHidden = 0x1000000,  // and not only by a name that begins with a dot
   kItemIsOnLocalVolume = 0x2000000,
   kItemIsInVolumeRoot = 0x4000000,
+  kItemIsDataless = 0x40000000,
 };
 
 // In this order, so that there are no gaps: a list holds one of these for each item.

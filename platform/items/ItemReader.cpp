@@ -37,6 +37,7 @@ void TakeAttributes(const ItemAttributes& attributes, ItemFacts& facts) {
           facts.kind == ItemKind::File && wayfenFlags & kWayfenIsAlias);
   SetFlag(facts, kItemHasAccessList, attributes.hasAccessList);
   SetFlag(facts, kItemHasAttributes, attributes.hasOthers);
+  SetFlag(facts, kItemIsDataless, attributes.isDataless);
 }
 
 // A folder where the machine mounts something as soon as somebody looks inside.

@@ -6,6 +6,7 @@
 #include "platform/items/URLFacts.h"
 #include "platform/items/ValueSources.h"
 #include "platform/types/ItemType.h"
+#include "platform/sources/SourceKeys.h"
 #include "platform/volumes/Mounts.h"
 #include "platform/volumes/VolumeValues.h"
 
@@ -89,7 +90,7 @@ TRef<ZvObject*> KnownType(QkURLRef url) {
 
 // Values that nothing here gives to any item.
 bool IsAlwaysMissing(ResourceKey key) {
-  return key == ResourceKey::TagNames || key == ResourceKey::Unknown;
+  return key == ResourceKey::TagNames;
 }
 
 // What the URL itself tells.
@@ -119,6 +120,7 @@ TRef<QkErrorRef> QkURLCopyResourcePropertyForKey(QkURLRef url, QkStringRef name,
   value = nullptr;
   if (!url || !url->isFileURL()) return ErrorAbout(url, kEINVAL);
   const ResourceKey key = ResourceKeyNamed(name);
+  if (key == ResourceKey::Unknown) return ErrorAbout(url, SourceKeyReader(url).Read(name, value));
   if (IsPartOfURL(key)) {
     value = PartOfURL(key, url);
     return nullptr;
@@ -157,12 +159,15 @@ TRef<QkErrorRef> QkURLCopyResourcePropertiesForKeys(QkURLRef url, QkArrayRef key
   if (TRef<QkErrorRef> error = QkURLPrefetchResourceProperties(url, ResourceKeySet(keys)))
     return error;
   const TRef<ZvMutableDictionary*> found = ZvMutableDictionary::withCapacity(keys->count());
+  SourceKeyReader sources(url);
   for (const TRef<ZvObject*>& key : *keys) {
     if (key->typeID() != kQkTypeString) return ErrorAbout(url, kEINVAL);
+    const auto name = static_cast<QkStringRef>(key.get());
     TRef<ZvObject*> value;
-    if (TRef<QkErrorRef> error =
-            QkURLCopyResourcePropertyForKey(url, static_cast<QkStringRef>(key.get()), value))
-      return error;
+    const TRef<QkErrorRef> error = ResourceKeyNamed(name) == ResourceKey::Unknown
+                                       ? ErrorAbout(url, sources.Read(name, value))
+                                       : QkURLCopyResourcePropertyForKey(url, name, value);
+    if (error) return error;
     if (value) found->setObject(value.get(), key.get());
   }
   values = found.get();

@@ -15,6 +15,7 @@ enum FileFlag : int64_t {
   kFileIsUserImmutable = 0x2,
   kFileIsUserAppendOnly = 0x4,
   kFileIsHidden = 0x8000,
+  kFileIsDataless = 0x40000000,
 };
 
 TRef<ZvObject*> Number(uint64_t number) {
@@ -55,6 +56,7 @@ int64_t FileFlagsOf(const ItemFacts& facts) {
   if (facts.flags & kResourceIsUserImmutable) flags |= kFileIsUserImmutable;
   if (facts.flags & kItemIsUserAppendOnly) flags |= kFileIsUserAppendOnly;
   if (facts.flags & kItemIsMarkedHidden) flags |= kFileIsHidden;
+  if (facts.flags & kItemIsDataless) flags |= kFileIsDataless;
   return flags;
 }
 
@@ -80,7 +82,6 @@ uint8_t FactsFor(ResourceKey key) {
     case ResourceKey::IsRestricted:
     case ResourceKey::IsSystemNoUnlink:
     case ResourceKey::IsSystemFirmlink:
-    case ResourceKey::IsSystemDatalessFault:
     case ResourceKey::IsCompressed:
     case ResourceKey::ContentModificationDate:
     case ResourceKey::AttributeModificationDate:
@@ -108,6 +109,7 @@ uint8_t FactsFor(ResourceKey key) {
     case ResourceKey::HasHiddenExtension:
     case ResourceKey::IsUserImmutable:
     case ResourceKey::IsUserAppend:
+    case ResourceKey::IsSystemDatalessFault:
     case ResourceKey::CreationDate:
     case ResourceKey::TotalFileSize:
     case ResourceKey::TotalFileAllocatedSize:
@@ -187,12 +189,13 @@ TRef<ZvObject*> ValueFromFacts(ResourceKey key, QkURLRef url, const ItemFacts& f
       return QkBooleanWith(facts.flags & kItemIsUserAppendOnly);
     case ResourceKey::IsSystemAppend:
       return QkBooleanWith(facts.flags & kItemIsSystemAppendOnly);
+    case ResourceKey::IsSystemDatalessFault:
+      return QkBooleanWith(facts.flags & kItemIsDataless);
 
     // Nothing of this exists here.
     case ResourceKey::IsRestricted:
     case ResourceKey::IsSystemNoUnlink:
     case ResourceKey::IsSystemFirmlink:
-    case ResourceKey::IsSystemDatalessFault:
     case ResourceKey::IsCompressed:
     case ResourceKey::MayShareFileContent:
     case ResourceKey::VolumeIsQuarantined:

@@ -47,8 +47,10 @@ class YBItemManager {
 
  private:
   explicit YBItemManager(tamsket::IFileProviders& source) : fSource(source) {}
-  void Fetch(const YBProviderDomain* domain, tamsket::ItemKey key, ItemCompletion completion,
+  void Fetch(const std::string& domain, tamsket::ItemKey key, ItemCompletion completion,
              Limit limit);
+  void FetchByID(const tamsket::ItemID& id, bool demandsPath, ItemCompletion completion,
+                 Limit limit);
 
   tamsket::IFileProviders& fSource;
 };

@@ -18,6 +18,7 @@ class DruvDevice final : public SourceObject<tamsket::Device> {
   std::string description() const override;
 
  private:
-  using SourceObject::SourceObject;
+  friend class InternedObjects<DruvDevice>;
+  explicit DruvDevice(tamsket::Device device) : SourceObject(std::move(device)) {}
   ~DruvDevice() override;
 };

@@ -67,7 +67,8 @@ class YBItem final : public SourceObject<tamsket::Item> {
   std::string description() const override;
 
  private:
-  using SourceObject::SourceObject;
+  friend class InternedObjects<YBItem>;
+  explicit YBItem(tamsket::Item item) : SourceObject(std::move(item)) {}
   ~YBItem() override;
 };
 

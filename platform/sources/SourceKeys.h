@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "platform/objects/ErrorNumbers.h"
 #include "platform/sources/SourceValues.h"
 
 // Of the cloud drive. An item that it does not know has none of these values. What a file provider
@@ -55,7 +56,9 @@ inline ZvString* const _kQkURLApplicationVarnholmPolicyKey =
 class SourceKeyReader {
  public:
   explicit SourceKeyReader(QkURLRef url) : fURL(url) {}
-  TRef<ZvObject*> ValueFor(QkStringRef key);  // null for any other key
+
+  // Any other key has no value. An item that no source knows fails when it is not on the disk.
+  ErrorNumber Read(QkStringRef key, TRef<ZvObject*>& value);
 
  private:
   const QkURLRef fURL;

@@ -33,6 +33,10 @@ std::optional<tamsket::Path> PathForSource(QkURLRef url);
 // Whether the path is the folder or lies below it, by whole components: "/a/bc" is not in "/a/b".
 bool IsAtOrBelow(std::string_view path, std::string_view folder);
 
+// "<YBItem 5f0c91aa>". A source's identifier may itself be a path or an address, so a log gets only
+// enough to tell two objects apart.
+std::string DescriptionByDigest(const char* className, std::string_view identifier);
+
 // An immutable object around a struct of a source. Any thread may use one. Its description never
 // holds a name or a path, so it may be logged.
 template <class Value>
@@ -41,18 +45,22 @@ class SourceObject : public ZvObject {
   const Value& value() const { return fValue; }
   TRef<ZvObject*> copy() const override { return const_cast<SourceObject*>(this); }
 
- protected:
-  explicit SourceObject(Value value) : fValue(std::move(value)) {}
-
-  // Any bytes are kept, as in file names.
-  static TRef<ZvString*> Text(std::string_view text) { return ZvString::withFileName(text); }
-  static size_t HashOf(std::string_view text) { return std::hash<std::string_view>()(text); }
   // Null when the object is not around this kind of struct.
   static const Value* ValueOf(QkTypeRef object) {
     const auto* same = dynamic_cast<const SourceObject*>(object);
     return same ? &same->fValue : nullptr;
   }
 
+ protected:
+  explicit SourceObject(Value value) : fValue(std::move(value)) {}
+
+  // Any bytes are kept, as in file names.
+  static TRef<ZvString*> Text(std::string_view text) { return ZvString::withFileName(text); }
+  static size_t HashOf(std::string_view text) { return std::hash<std::string_view>()(text); }
+
  private:
   const Value fValue;
 };
+
+template <class Object>
+class InternedObjects;

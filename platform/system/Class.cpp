@@ -7,6 +7,11 @@
 #include "platform/objects/Error.h"
 #include "platform/objects/PersonNameComponents.h"
 #include "platform/objects/Values.h"
+#include "platform/sources/CloudAccounts.h"
+#include "platform/sources/Collaboration.h"
+#include "platform/sources/ItemManager.h"
+#include "platform/sources/MediaDevice.h"
+#include "platform/sources/Registration.h"
 
 namespace {
 
@@ -24,9 +29,48 @@ constexpr std::array kClasses = {
     Class<ZvURL>("ZvURL"),
 };
 
+// A class that only passes calls on has no objects.
+constexpr ZvClass Service(std::string_view name) {
+  return {name, [](QkTypeRef) { return false; }};
+}
+
+template <auto source>
+bool IsRegistered() {
+  return RegisteredSources().*source != nullptr;
+}
+
+constexpr auto kWithProviders = IsRegistered<&tamsket::Sources::fileProviders>;
+constexpr auto kWithCloudDrive = IsRegistered<&tamsket::Sources::cloudDrive>;
+constexpr auto kWithDevices = IsRegistered<&tamsket::Sources::mediaDevices>;
+constexpr auto kWithCollaboration = IsRegistered<&tamsket::Sources::collaboration>;
+
+// These are there exactly when their source is.
+struct ClassOfSource {
+  ZvClass known;
+  bool (*isPresent)();
+};
+constexpr auto kClassesOfSources = std::to_array<ClassOfSource>({
+    {Class<YBProviderDomain>("YBProviderDomain"), kWithProviders},
+    {Class<YBItem>("YBItem"), kWithProviders},
+    {Class<YBItemDecoration>("YBItemDecoration"), kWithProviders},
+    {Class<YBItemCollection>("YBItemCollection"), kWithProviders},
+    {Class<YBExtensionCollection>("YBExtensionCollection"), kWithProviders},
+    {Service("YBItemManager"), kWithProviders},
+    {Class<QXContainer>("QXContainer"), kWithCloudDrive},
+    {Class<QXAccountDescriptor>("QXAccountDescriptor"), kWithCloudDrive},
+    {Class<DruvDevice>("DruvDevice"), kWithDevices},
+    {Class<YqCollaborationHighlight>("YqCollaborationHighlight"), kWithCollaboration},
+    {Service("YqHighlightCenter"), kWithCollaboration},
+    {Class<FyDocumentAttributes>("FyDocumentAttributes"), kWithCollaboration},
+    {Service("FyDocumentWorkflows"), kWithCollaboration},
+});
+
 }  // namespace
 
 const ZvClass* ZvClassFromString(std::string_view name) {
+  for (const auto& [known, isPresent] : kClassesOfSources) {
+    if (known.name == name) return isPresent() ? &known : nullptr;
+  }
   const auto found = std::find_if(kClasses.begin(), kClasses.end(),
                                   [&](const ZvClass& known) { return known.name == name; });
   return found == kClasses.end() ? nullptr : &*found;

@@ -11,5 +11,5 @@ struct ZvClass {
   bool (*isKindOf)(QkTypeRef object);  // whether the object is of this class or of a subclass
 };
 
-// Null when there is no such class.
+// Null when there is no such class. Asking for the class of a source closes their registration.
 const ZvClass* ZvClassFromString(std::string_view name);

@@ -7,14 +7,17 @@
 #include <string_view>
 
 #include "platform/objects/Object.h"
+#include "platform/system/Class.h"
 #include "platform/threads/Dispatch.h"
 
 // Whether the operating system is an internal build of its maker. It never is; tests may say so.
 inline std::atomic<bool> gIsInternalBuild = false;
 
-// Whether a feature of the platform, by its domain and name, is switched on. It has none of them.
-constexpr bool QkFeatureEnabled(std::string_view, std::string_view) {
-  return false;
+// Whether a feature of the platform, by its domain and name, is switched on. It has none of them,
+// but a source of collaborations brings one.
+inline bool QkFeatureEnabled(std::string_view domain, std::string_view name) {
+  return domain == "Tessilon" && name == "ReturnToSender" &&
+         ZvClassFromString("FyDocumentWorkflows");
 }
 
 // A property of an entry in the registry of devices, by the entry's path. There is no registry.

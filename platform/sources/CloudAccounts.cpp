@@ -1,0 +1,84 @@
+#include "platform/sources/CloudAccounts.h"
+
+#include "platform/sources/Registration.h"
+#include "platform/sources/Replies.h"
+#include "platform/threads/NotificationCenter.h"
+
+namespace {
+
+void PostChanges() {
+  for (QkStringRef name : {QXContainerListDidChangeNotification, QXAccountTokenDidChangeNotification})
+    QkNotificationCenter::local().post(name, nullptr, nullptr);
+}
+
+std::vector<tamsket::Account> Accounts() {
+  tamsket::ICloudDrive* const source = RegisteredSources().cloudDrive.get();
+  if (!source) return {};
+  [[maybe_unused]] static const auto& watch = *new tamsket::Token(RelayNotices(
+      [&](tamsket::Notice notice) { return source->Watch(std::move(notice)); }, PostChanges));
+  return source->Accounts();
+}
+
+}  // namespace
+
+TRef<QXContainer*> QXContainer::with(tamsket::Container container) {
+  return TAutoRef(new QXContainer(std::move(container)));
+}
+
+TRef<ZvDictionary*> QXContainer::allContainersByContainerID() {
+  QkDictionary::Map containers;
+  if (const TRef<QXAccountDescriptor*> account = QXAccountDescriptor::mainAccountDescriptor()) {
+    for (const tamsket::Container& container : account->value().containers)
+      containers.emplace(Text(container.identifier), with(container));
+  }
+  return ZvDictionary::with(std::move(containers));
+}
+
+std::vector<TRef<QXContainer*>> QXContainer::documentsContainersInBackupHomeAtURL(QkURLRef home) {
+  const auto& source = RegisteredSources().cloudDrive;
+  const std::optional<tamsket::Path> path = PathForSource(home);
+  if (!source || !path) return {};
+  std::vector<TRef<QXContainer*>> containers;
+  for (tamsket::Container& container : source->ContainersInBackup(*path))
+    containers.push_back(with(std::move(container)));
+  return containers;
+}
+
+bool QXContainer::isEqual(QkTypeRef other) const {
+  const tamsket::Container* const container = ValueOf(other);
+  return container && container->identifier == value().identifier;
+}
+
+std::string QXContainer::description() const {
+  return DescriptionByDigest("QXContainer", value().identifier);
+}
+
+TRef<QXAccountDescriptor*> QXAccountDescriptor::with(tamsket::Account account) {
+  return TAutoRef(new QXAccountDescriptor(std::move(account)));
+}
+
+std::vector<TRef<QXAccountDescriptor*>> QXAccountDescriptor::allLoggedInAccountDescriptors() {
+  std::vector<TRef<QXAccountDescriptor*>> accounts;
+  for (tamsket::Account& account : Accounts()) accounts.push_back(with(std::move(account)));
+  return accounts;
+}
+
+TRef<QXAccountDescriptor*> QXAccountDescriptor::mainAccountDescriptor() {
+  for (tamsket::Account& account : Accounts()) {
+    if (!account.isDataSeparated) return with(std::move(account));
+  }
+  return nullptr;
+}
+
+bool QXAccountDescriptor::isEqual(QkTypeRef other) const {
+  const tamsket::Account* const account = ValueOf(other);
+  return account && account->identifier == value().identifier;
+}
+
+std::string QXAccountDescriptor::description() const {
+  return DescriptionByDigest("QXAccountDescriptor", value().identifier);
+}
+
+void QXDaemonConnectionInvalidate() {
+  if (const auto& source = RegisteredSources().cloudDrive) source->Idle();
+}
