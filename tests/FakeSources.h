@@ -1,7 +1,8 @@
 // Sources that answer from memory. A process has its sources for good, so a test that registers
 // them runs in a process of its own:
 //
-//   WithSources(Mode::Providers, [](FakeSources& sources) { sources.providers->Add(...); ... });
+//   WithSources(SourceMode::Providers, [](FakeSources& sources) { sources.providers->Add(...); ...
+//   });
 //
 // Every call may come from any thread. Notices are given inside the call that changes something.
 #pragma once
@@ -23,7 +24,7 @@
 
 // A value behind a lock of its own.
 template <class T>
-class Guarded {
+class Locked {
  public:
   T Get() const {
     return Use([](const T& value) { return value; });
@@ -56,12 +57,12 @@ class FakeWatches {
   }
 
  private:
-  Guarded<std::vector<std::weak_ptr<tamsket::Notice>>> fWatches;
+  Locked<std::vector<std::weak_ptr<tamsket::Notice>>> fWatches;
 };
 
 // A map whose look-ups answer "none".
 template <class Value>
-class FakeTable : public Guarded<std::map<std::string, Value>> {
+class FakeTable : public Locked<std::map<std::string, Value>> {
  public:
   void Put(const std::string& key, Value value) {
     this->Use([&](auto& table) { table.insert_or_assign(key, std::move(value)); });
@@ -113,7 +114,7 @@ class FakeProviders final : public tamsket::IFileProviders {
   std::atomic<int> fetches = 0;
   FakeTable<tamsket::Path> pathsOnDemand;  // by identifier, for items that have no path
   // Unless a test sets one, the dataless attribute is removed at once.
-  Guarded<FakeMaterializer> materializer;
+  Locked<FakeMaterializer> materializer;
 
   bool ServesCloudDrive() override { return fServesCloudDrive; }
   std::vector<tamsket::Domain> Domains() override { return fDomains.Get(); }
@@ -122,7 +123,8 @@ class FakeProviders final : public tamsket::IFileProviders {
   void FetchItem(tamsket::ItemKey key, tamsket::Reply<tamsket::Item> reply) override {
     ++fetches;
     const Manner now = manner;
-    if (now == Manner::KeepsSilent) fUnanswered.Use([&](auto& all) { all.push_back({key, reply}); });
+    if (now == Manner::KeepsSilent)
+      fUnanswered.Use([&](auto& all) { all.push_back({key, reply}); });
     if (now == Manner::Answers || now == Manner::AnswersTwice) reply(Find(key));
     if (now == Manner::AnswersTwice) reply(tamsket::Failure{.code = EIO});
   }
@@ -135,7 +137,8 @@ class FakeProviders final : public tamsket::IFileProviders {
   std::vector<std::string> Labels(tamsket::Decoration decoration,
                                   std::vector<tamsket::Item> items) override {
     std::vector<std::string> labels;
-    for (const auto& item : items) labels.push_back(decoration.identifier + " of " + item.identifier);
+    for (const auto& item : items)
+      labels.push_back(decoration.identifier + " of " + item.identifier);
     return labels;
   }
   tamsket::Token Materialize(tamsket::Path path, bool deep,
@@ -165,9 +168,9 @@ class FakeProviders final : public tamsket::IFileProviders {
 
   const bool fServesCloudDrive;
   FakeWatches fWatches;
-  Guarded<std::vector<tamsket::Domain>> fDomains;
+  Locked<std::vector<tamsket::Domain>> fDomains;
   FakeTable<tamsket::Item> fItems;
-  Guarded<std::vector<std::pair<tamsket::ItemKey, tamsket::Reply<tamsket::Item>>>> fUnanswered;
+  Locked<std::vector<std::pair<tamsket::ItemKey, tamsket::Reply<tamsket::Item>>>> fUnanswered;
 };
 
 class FakeCloudDrive final : public tamsket::ICloudDrive {
@@ -180,8 +183,8 @@ class FakeCloudDrive final : public tamsket::ICloudDrive {
   FakeTable<tamsket::SyncState> states;                // by path
   FakeTable<std::vector<tamsket::Container>> backups;  // by the path of the home folder
   FakeTable<tamsket::Path> moves;  // what MovePlaceholder was asked; it moves nothing
-  Guarded<std::optional<tamsket::Failure>> moveFailure;
-  Guarded<FakeMaterializer> materializer;  // unless a test sets one, downloads fail
+  Locked<std::optional<tamsket::Failure>> moveFailure;
+  Locked<FakeMaterializer> materializer;  // unless a test sets one, downloads fail
   std::atomic<int> idleCalls = 0;
 
   std::vector<tamsket::Account> Accounts() override { return fAccounts.Get(); }
@@ -197,7 +200,8 @@ class FakeCloudDrive final : public tamsket::ICloudDrive {
   tamsket::Token Materialize(tamsket::Path path, bool deep,
                              tamsket::Reply<tamsket::Done> reply) override {
     if (const auto own = materializer.Get()) return own(path, deep, std::move(reply));
-    reply(tamsket::Failure{tamsket::Failure::Kind::General, tamsket::Failure::kServersNotReachable});
+    reply(
+        tamsket::Failure{tamsket::Failure::Kind::General, tamsket::Failure::kServersNotReachable});
     return nullptr;
   }
   std::optional<tamsket::Failure> MovePlaceholder(tamsket::Path from, tamsket::Path to) override {
@@ -211,7 +215,7 @@ class FakeCloudDrive final : public tamsket::ICloudDrive {
 
  private:
   FakeWatches fWatches;
-  Guarded<std::vector<tamsket::Account>> fAccounts;
+  Locked<std::vector<tamsket::Account>> fAccounts;
 };
 
 class FakeCollaboration final : public tamsket::ICollaboration {
@@ -237,7 +241,7 @@ class FakeCollaboration final : public tamsket::ICollaboration {
 
  private:
   FakeWatches fWatches;
-  Guarded<std::vector<tamsket::Highlight>> fHighlights;
+  Locked<std::vector<tamsket::Highlight>> fHighlights;
 };
 
 class FakeApplicationRules final : public tamsket::IApplicationRules {
@@ -253,7 +257,7 @@ class FakeApplicationRules final : public tamsket::IApplicationRules {
 };
 
 // Collaborations and rules for applications are there in every mode but None.
-enum class Mode {
+enum class SourceMode {
   None,
   Legacy,                   // a cloud drive, and no providers
   LegacyAndProviders,       // both, and the cloud drive is no provider's
@@ -262,16 +266,18 @@ enum class Mode {
 };
 
 struct FakeSources {
-  explicit FakeSources(Mode mode) {
-    if (mode == Mode::None) return;
-    if (mode != Mode::Legacy)
-      providers = std::make_shared<FakeProviders>(mode == Mode::ProvidersWithCloudDrive);
-    if (mode != Mode::Providers) cloudDrive = std::make_shared<FakeCloudDrive>();
+  explicit FakeSources(SourceMode mode) {
+    if (mode == SourceMode::None) return;
+    if (mode != SourceMode::Legacy)
+      providers = std::make_shared<FakeProviders>(mode == SourceMode::ProvidersWithCloudDrive);
+    if (mode != SourceMode::Providers) cloudDrive = std::make_shared<FakeCloudDrive>();
     collaboration = std::make_shared<FakeCollaboration>();
     rules = std::make_shared<FakeApplicationRules>();
   }
 
-  bool Register() const { return VKSetSources({providers, cloudDrive, nullptr, collaboration, rules}); }
+  bool Register() const {
+    return VKSetSources({providers, cloudDrive, nullptr, collaboration, rules});
+  }
 
   std::shared_ptr<FakeProviders> providers;
   std::shared_ptr<FakeCloudDrive> cloudDrive;
@@ -282,7 +288,7 @@ struct FakeSources {
 // Runs the steps in a new process that has these sources. The test and its fixture must not have
 // made a record before, since that asks for the sources. The process ends without destroying the
 // fixture, so make temporary folders inside the steps.
-inline void WithSources(Mode mode, const std::function<void(FakeSources&)>& steps) {
+inline void WithSources(SourceMode mode, const std::function<void(FakeSources&)>& steps) {
   InNewProcess([&] {
     FakeSources sources(mode);
     ASSERT_TRUE(sources.Register()) << "the library has already asked for its sources";

@@ -20,7 +20,7 @@ struct ItemAttributes {
   uint64_t forkSize = 0;
   bool hasAccessList = false;
   bool isDataless = false;  // a file provider has marked it as being without its contents
-  bool hasOthers = false;  // some that clients see
+  bool hasOthers = false;   // some that clients see
 };
 
 namespace Files {

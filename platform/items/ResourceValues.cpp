@@ -5,8 +5,8 @@
 #include "platform/items/Placeholder.h"
 #include "platform/items/URLFacts.h"
 #include "platform/items/ValueSources.h"
-#include "platform/types/ItemType.h"
 #include "platform/sources/SourceKeys.h"
+#include "platform/types/ItemType.h"
 #include "platform/volumes/Mounts.h"
 #include "platform/volumes/VolumeValues.h"
 

@@ -7,7 +7,8 @@
 namespace {
 
 void PostChanges() {
-  for (QkStringRef name : {QXContainerListDidChangeNotification, QXAccountTokenDidChangeNotification})
+  for (QkStringRef name :
+       {QXContainerListDidChangeNotification, QXAccountTokenDidChangeNotification})
     QkNotificationCenter::local().post(name, nullptr, nullptr);
 }
 

@@ -36,9 +36,10 @@ TRef<ZvString*> qx_containerID(QkURLRef url) {
 
 bool qx_isInMobileDocuments(QkURLRef url) {
   const std::optional<tamsket::Path> path = LogicalPathOf(url);
-  return path && std::ranges::any_of(
-                     QXAccountDescriptor::allLoggedInAccountDescriptors(),
-                     [&](const auto& account) { return IsAtOrBelow(*path, account->value().root); });
+  return path && std::ranges::any_of(QXAccountDescriptor::allLoggedInAccountDescriptors(),
+                                     [&](const auto& account) {
+                                       return IsAtOrBelow(*path, account->value().root);
+                                     });
 }
 
 bool qx_isInSyncedLocation(QkURLRef url) {

@@ -51,7 +51,7 @@ class PendingFetch : public std::enable_shared_from_this<PendingFetch> {
   PendingFetch(std::string domain, YBItemManager::ItemCompletion completion)
       : fDomain(std::move(domain)), fCompletion(std::move(completion)) {}
 
-  void Answer(std::variant<tamsket::Item, Failure> answer) {
+  void Answer(const std::variant<tamsket::Item, Failure>& answer) {
     const Failure* const failure = std::get_if<Failure>(&answer);
     std::unique_lock guard(fLock);
     if (!failure || *failure != UnansweredFailure()) SilentDomains::shared().Remove(fDomain);
@@ -62,7 +62,7 @@ class PendingFetch : public std::enable_shared_from_this<PendingFetch> {
     if (timer) timer->cancel();
     if (!completion) return;
     if (failure) return completion(nullptr, ErrorFrom(*failure));
-    completion(YBItem::with(std::get<tamsket::Item>(std::move(answer))), nullptr);
+    completion(YBItem::with(std::get<tamsket::Item>(answer)), nullptr);
   }
 
   void EndAt(SteadyTime deadline) {
@@ -118,9 +118,8 @@ void YBItemManager::Fetch(const std::string& domain, tamsket::ItemKey key,
   if (SilentDomains::shared().Has(domain)) return completion(nullptr, TimeOutError());
   const SteadyTime deadline = SteadyAfter(limit);
   const auto fetch = std::make_shared<PendingFetch>(domain, std::move(completion));
-  fSource.FetchItem(std::move(key), ReplyOnce<tamsket::Item>([fetch](auto answer) {
-                      fetch->Answer(std::move(answer));
-                    }));
+  fSource.FetchItem(std::move(key), ReplyOnce<tamsket::Item>(
+                                        [fetch](const auto& answer) { fetch->Answer(answer); }));
   fetch->EndAt(deadline);
 }
 

@@ -65,7 +65,8 @@ TRef<YBProviderDomain*> FirstDomain(const auto& matches) {
 }
 
 TRef<YBProviderDomain*> DomainNamed(std::string_view identifier) {
-  return FirstDomain([&](const tamsket::Domain& domain) { return domain.identifier == identifier; });
+  return FirstDomain(
+      [&](const tamsket::Domain& domain) { return domain.identifier == identifier; });
 }
 
 TRef<YBProviderDomain*> DomainAround(QkURLRef url) {

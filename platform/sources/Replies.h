@@ -22,16 +22,22 @@ tamsket::Failure UnansweredFailure();
 template <class T>
 tamsket::Reply<T> ReplyOnce(tamsket::Reply<T> reply) {
   struct Once {
-    explicit Once(tamsket::Reply<T> reply) : fReply(std::move(reply)) {}
-    ~Once() { Answer(UnansweredFailure()); }
-    void Answer(std::variant<T, tamsket::Failure> answer) {
-      if (!fIsAnswered.exchange(true)) std::exchange(fReply, nullptr)(std::move(answer));
+    explicit Once(tamsket::Reply<T> wrapped) : fReply(std::move(wrapped)) {}
+    ~Once() {
+      if (fReply) fReply(UnansweredFailure());
     }
-    std::atomic<bool> fIsAnswered = false;
-    tamsket::Reply<T> fReply;  // belongs to who sets fIsAnswered
+    // Empty for every caller but the first.
+    tamsket::Reply<T> Take() {
+      return fIsTaken.exchange(true) ? nullptr : std::exchange(fReply, {});
+    }
+
+    std::atomic<bool> fIsTaken = false;
+    tamsket::Reply<T> fReply;  // belongs to who sets fIsTaken
   };
   return [once = std::make_shared<Once>(std::move(reply))](
-             std::variant<T, tamsket::Failure> answer) { once->Answer(std::move(answer)); };
+             const std::variant<T, tamsket::Failure>& answer) {
+    if (const tamsket::Reply<T> first = once->Take()) first(answer);
+  };
 }
 
 // Begins a watch through `watch` and passes its notices on to `notice`, one at a time on a queue.
