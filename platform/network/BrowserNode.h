@@ -62,9 +62,6 @@ using HqNodeRef = HqBrowserNode*;
 inline TRef<QkStringRef> HqNodeCopyDisplayName(HqNodeRef node) {
   return node->state().displayName;
 }
-inline TRef<QkStringRef> HqNodeCopyContactIdentifier(HqNodeRef node) {
-  return node->state().contactIdentifier;
-}
 inline TRef<QkURLRef> HqNodeCopyURL(HqNodeRef node) {
   return node->state().url;
 }

@@ -1,7 +1,6 @@
-// Handles of desktop services, as far as they must be held and passed on:
-// shared file lists, network browsers, disks, images and fonts. All are counted objects of this
-// layer. Their classes are defined with the services; where none exists, no such object does. Each
-// handle moves to its service when that is built, and this header goes with the last.
+// Handles of desktop services, as far as they must be held and passed on. All are counted objects
+// of this layer. Their classes are defined with the services; where none exists, no such object
+// does. Each handle moves to its service when that is built, and this header goes with the last.
 #pragma once
 
 #include "platform/objects/Object.h"
@@ -10,8 +9,6 @@ using PwQueryRef = class PwQuery*;
 
 using WqFontRef = class WqFont*;
 using WqFontDescriptorRef = class WqFontDescriptor*;
-
-using HqBrowserRef = class HqBrowser*;
 
 using ZxSessionRef = class ZxSession*;
 using ZxDiskRef = class ZxDisk*;
