@@ -450,31 +450,63 @@ class TFSInfo {
   static void Validate();  // at the first open: aborts when a list or a browser is there already
   static void Finalize();  // at the last close: ends all browsing
 
-  // -- Cloud drives, providers and devices (cloud/)
+  // -- Cloud drives, providers and devices (cloud/). The setters change only the record.
 
   TFSInfo(QXAccountDescriptor* account, FSInfoVirtualType kind);
   explicit TFSInfo(QXContainer* library);
-  TFSInfo(YBProviderDomain* domain, YBItem* item);
+  TFSInfo(YBProviderDomain* domain, YBItem* item);  // without an item, waits for the root's
   explicit TFSInfo(DruvDevice* device);
   int32_t Initialize(YBItem* library);
 
-  TRef<YBItem*> GetYBItem() const { return Stored(&CloudPart::item); }
-  TRef<YBProviderDomain*> GetYBProvider() const { return Stored(&CloudPart::domain); }
   TRef<DruvDevice*> GetDruvDevice() const { return Stored(&ListEntryPart::device); }
   TString AccountIdentifier() const { return Stored(&CloudPart::accountIdentifier); }
-  void SetYBItem(YBItem* item) const;
-  void FetchProviderOf(const TFSInfo& older) const;  // the item and domain that it had
-  uint32_t YBItemPermissionRestrictions() const;
   bool IsAppLibrary() const;
+  TRef<YBItemCollection*> AppContainerYBCollection() const;
+  TRef<YBItemCollection*> ValidAppContainerYBCollection() const;  // unless the account has changed
+  // Of the container of the libraries in a backup.
+  TRef<QkURLRef> GetCloudLibDescriptorURL() const;
+  TRef<QkURLRef> GetMobileDocumentsURL() const;
+  void SetCloudLibDescriptorURLs(QkURLRef descriptor, QkURLRef mobileDocuments) const;
 
+  TRef<YBItem*> GetYBItem() const { return Stored(&CloudPart::item); }
+  TRef<YBProviderDomain*> GetYBProvider() const { return Stored(&CloudPart::domain); }
+  void SetYBItem(YBItem* item) const;  // a root brings its domain, and is dropped without one
+  void UpdateBayline(YBProviderDomain* domain) const;  // null: the domain that the item lies in
+  void FetchProviderOf(const TFSInfo& older) const;    // the item and domain that it had
+  uint32_t YBItemPermissionRestrictions() const;       // the bits of PermissionBits.h
+
+  // The bits stand in cloud/SablewickFlags.h.
   VKSablewickFlags GetSablewickFlags() const;
   void SetSablewickFlags(VKSablewickFlags flags) const { Store(&CloudPart::state, flags); }
-  void FetchSablewickProperties() const;
+  VKSablewickFlags ComputeSablewickFlags() const;
+  void FetchSablewickProperties() const;  // stores the flags, and who shares the item
+  bool IsSablewickFault() const { return Has(RecordFlag::kPlaceholder); }
+  TString SablewickPromisedName() const { return Stored(&CloudPart::promisedName); }
   TString ActualSuffix() const;  // the extension of the logical name, without its dot
 
   bool IsReadOnlyShare() const;
+  bool IsTopLevelSharedItem() const;
+  bool IsLastModifiedByMe() const;
+  TRef<ZvPersonNameComponents*> CopyOstrelSharePerson() const;  // the owner
+  TString CopyOstrelSharePersonString() const;                  // of a hit
+  TRef<ZvPersonNameComponents*> CopyLastShareEditor() const;
+  void SetOstrelSharePerson(ZvPersonNameComponents* owner) const;
+  void SetLastShareEditor(ZvPersonNameComponents* editor) const;
+  static bool PersonEqual(const ZvPersonNameComponents* a, const ZvPersonNameComponents* b);
+
+  void FetchCollaborationID() const;
+  std::optional<TString> KwHighlightID() const;
+  TRef<YqCollaborationHighlight*> KwHighlight() const { return Stored(&CloudPart::highlight); }
+  void SetKwHighlight(const YqCollaborationHighlight* highlight) const;
+  std::optional<TString> QueryHitInvitationID() const;
   bool IsAcceptedCollaboration() const;
   bool IsCollaborationInvitation() const;
+
+  // Who sent the document.
+  TRef<FyDocumentAttributes*> OriginatorInfo() const;  // the stored one
+  bool CanHaveOriginatorInfo() const;
+  void SetTemporaryOriginatorInfo(FyDocumentAttributes* attributes) const;  // unless it has one
+  int32_t RemoveOriginatorInfo() const;                                     // from the item too
 
   // Cloud drive, provider item, domain and device; then highlights and the originator.
   void SynchronizeCloud(const TFSInfo& newer, PropertySet& changed) const;

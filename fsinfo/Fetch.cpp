@@ -13,6 +13,7 @@
 #include "fsinfo/FSInfo.h"
 #include "fsinfo/FetchedState.h"
 #include "fsinfo/cloud/CloudValues.h"
+#include "fsinfo/cloud/SablewickFlags.h"
 #include "fsinfo/metadata/PwItemRecord.h"
 #include "platform/items/Placeholder.h"
 #include "platform/objects/Locale.h"
@@ -30,7 +31,6 @@ constexpr uint32_t kAllResourceFlags = 0x1FFFF;
 
 constexpr char kProgressAttribute[] = "com.corvell.progress.fractionCompleted";
 constexpr size_t kLongestProgressText = 100;
-constexpr VKSablewickFlags kNotDownloaded{0x1};
 
 // One fetch of one record. Each step adds to the state, which the record then takes at once.
 class Fetcher {
@@ -123,7 +123,7 @@ class Fetcher {
     fState.Decide(kContainer, QkEqual(item->objectForKey(ZvURLIsDirectoryKey), kQkBooleanTrue));
     const TString promised = _QkURLCopyLogicalNameOfPromiseAtURL(fURL);
     fState.displayName = ColonsToSlashes(name.IsEmpty() ? promised : name);
-    fRecord.SetSablewickFlags(kSablewickUnknown | kNotDownloaded);
+    fRecord.SetSablewickFlags(kSablewickUnknown | kSablewickNotDownloaded);
     fRecord.Store(&CloudPart::promisedName, promised);
   }
 

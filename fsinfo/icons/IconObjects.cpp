@@ -1,5 +1,6 @@
 // A record's icon as a value (VyIcon), and its symbol for the sidebar.
 #include "fsinfo/FSInfo.h"
+#include "fsinfo/PermissionBits.h"
 #include "fsinfo/lists/FileListItem.h"
 #include "fsinfo/lists/NWNode.h"
 #include "platform/icons/ItemIcons.h"
@@ -8,9 +9,6 @@
 #include "tamsket/PropertyCodes.h"
 
 namespace {
-
-// Among the restrictions of a provider's item: the user may not see what it contains.
-constexpr uint32_t kMayNotList = 0x800;
 
 TRef<VyIcon*> VyIconRefFromTypeInfo(const TFSInfo& record) {
   TRef<ZbType*> type;
@@ -29,7 +27,7 @@ TRef<VyIcon*> VyIconOfItem(const TFSInfo& record) {
   const bool isElsewhere = record.Has(RecordFlag::kPlaceholder) || record.IsDataless();
   const TRef<VyIcon*> icon =
       isElsewhere ? VyIconRefFromTypeInfo(record) : VyIcon::withURL(url.get());
-  if (!(record.YBItemPermissionRestrictions() & kMayNotList)) return icon;
+  if (!(record.YBItemPermissionRestrictions() & kPermissionBrowse)) return icon;
   return icon->addingDecoration(
       VyIconDecoration::withIdentifier(kVyIconDecorationPrivateFolderBadgeType).get());
 }

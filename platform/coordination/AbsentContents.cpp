@@ -1,16 +1,78 @@
 #include "platform/coordination/AbsentContents.h"
 
-#include "platform/items/Placeholder.h"
-#include "platform/objects/ErrorNumbers.h"
+#include <variant>
 
-std::optional<AbsentContents> AbsentContents::Of(QkURLRef url, bool deep) {
-  if (TRef<ZvURL*> item = _QkURLCopyLogicalURLOfPromiseAtURL(url))
-    return AbsentContents(std::move(item), Holder::CloudDrive, deep);
-  return std::nullopt;
+#include "platform/items/Placeholder.h"
+#include "platform/items/URLEnumerator.h"
+#include "platform/items/URLFacts.h"
+#include "platform/sources/CloudURLs.h"
+#include "platform/sources/ProviderDomain.h"
+#include "platform/sources/Registration.h"
+#include "platform/sources/Replies.h"
+
+namespace {
+
+// None when there is no such item.
+std::optional<bool> IsDataless(QkURLRef url) {
+  ItemFacts facts;
+  if (KnowFacts(url, kStatusFacts | kAttributeFacts, facts) != kNoError) return std::nullopt;
+  return facts.flags & kItemIsDataless;
 }
 
-// LATER(sources): ask the source that holds the contents.
+}  // namespace
+
+std::optional<AbsentContents> AbsentContents::Of(QkURLRef url, bool deep) {
+  // What the caller's URL knows may be old.
+  const TRef<ZvURL*> item = QkURLCreateFilePathURL(url);
+  if (!item) return std::nullopt;
+  if (_QkURLIsItemPromiseAtURL(item.get()))
+    return AbsentContents(qx_logicalURL(item.get()), Holder::CloudDrive, deep);
+
+  std::optional<Holder> holder;
+  if (const std::optional<bool> isDataless = IsDataless(item.get())) {
+    if (*isDataless)
+      holder = Holder::Provider;
+    else if (deep)
+      holder = HolderOfAnythingBelow(item.get());
+  } else if (_QkURLIsItemPromiseAtURL(_QkURLPromiseCopyPhysicalURL(item.get()).get())) {
+    holder = Holder::CloudDrive;
+  }
+  return holder ? std::optional(AbsentContents(item, *holder, deep)) : std::nullopt;
+}
+
+std::optional<AbsentContents::Holder> AbsentContents::HolderOfAnythingBelow(QkURLRef folder) {
+  // No other folder is worth a walk: nobody could bring what it lacks.
+  if (!YBURLMightBeInBayline(folder) && !qx_isInSyncedLocation(folder)) return std::nullopt;
+
+  ResourceKeySet keys;
+  keys.add(ResourceKey::IsSystemDatalessFault);
+  TRef<QkErrorRef> error;
+  const TRef<QkURLEnumerator*> walk =
+      QkURLEnumerator::make(folder, kQkURLEnumeratorDescendRecursively, keys, error);
+  if (!walk) return std::nullopt;
+  for (TRef<ZvURL*> item;;) {
+    const QkURLEnumeratorResult result = walk->next(item, error);
+    if (result == QkURLEnumeratorResult::End) return std::nullopt;
+    if (result != QkURLEnumeratorResult::Item) continue;
+    if (IsDataless(item.get()).value_or(false)) return Holder::Provider;
+    if (_QkURLIsItemPromiseAtURL(item.get())) return Holder::CloudDrive;
+  }
+}
+
 std::shared_ptr<void> AbsentContents::Fetch(std::function<void(TRef<QkErrorRef>)> done) const {
-  done(ZvError::withPOSIX(kEDEADLK, fItem->path().get()));
-  return nullptr;
+  const auto askIfPresent = [&](const auto& source) -> tamsket::Token {
+    if (!source) {
+      done(ErrorAbout(fItem.get(), kEDEADLK));
+      return nullptr;
+    }
+    const auto reply = [done](const std::variant<tamsket::Done, tamsket::Failure>& answer) {
+      const auto* const failure = std::get_if<tamsket::Failure>(&answer);
+      done(failure ? ErrorFrom(*failure) : nullptr);
+    };
+    return source->Materialize(*PathForSource(fItem.get()), fIsDeep,
+                               ReplyOnce<tamsket::Done>(reply));
+  };
+  const tamsket::Sources& sources = RegisteredSources();
+  return fHolder == Holder::Provider ? askIfPresent(sources.fileProviders)
+                                     : askIfPresent(sources.cloudDrive);
 }

@@ -26,6 +26,7 @@ class AbsentContents {
 
   AbsentContents(TRef<ZvURL*> item, Holder holder, bool deep)
       : fItem(std::move(item)), fHolder(holder), fIsDeep(deep) {}
+  static std::optional<Holder> HolderOfAnythingBelow(QkURLRef folder);
 
   TRef<ZvURL*> fItem;
   Holder fHolder;
