@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "fsinfo/types/TypeCache.h"
 #include "platform/types/Applications.h"
 #include "platform/types/Type.h"
 
@@ -10,7 +11,7 @@ TNWNode::TNWNode(HqNodeRef node) : fIdentity(TRef(node)) {
   fFacts.kind = state.kindString;
   if (state.isServer) fFacts.userName = state.userName;
   fFacts.secondaryName = state.secondaryName;
-  fFacts.type = ZbType::typeWithIdentifier(state.typeIdentifier.get());
+  fFacts.type = TypeForZBO(state.typeIdentifier);
   fFacts.priority = state.priority;
   fConnectionState = state.connectionState;
 
@@ -32,7 +33,7 @@ TNWNode::TNWNode(nw_endpoint_t endpoint)
   const OS_nw_endpoint::Announcement& device = endpoint->announcement();
   fFacts.kind = "Skimlet"_qk;
   fFacts.secondaryName = device.deviceModel;
-  fFacts.type = ZbType::typeWithIdentifier(device.applicationServiceName.get());
+  fFacts.type = TypeForZBO(device.applicationServiceName);
   fFacts.priority = device.priority & 0xFFFF;
 }
 
@@ -40,7 +41,7 @@ TNWNode::TNWNode(std::shared_ptr<TNWBrowser> browser)
     : fIdentity(std::move(browser)), fFlags(kNeighborhood | kContainer) {
   fFacts.kind = XjDisplayNameForCanonicalName(kXjMeetingRoomCanonicalName);
   fFacts.secondaryName = ZvString::withCharacters(std::u16string(1, u'\0'));
-  fFacts.type = ZbType::typeWithIdentifier(kSkimletTypeIdentifier);
+  fFacts.type = TypeForZBO(kSkimletTypeIdentifier);
 }
 
 TNWNode::TNWNode(const TNWNode& other)
