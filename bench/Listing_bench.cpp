@@ -1,5 +1,6 @@
 // Listing a folder of 100,000 files with the basic keys, against a plain loop of system calls and
-// against GIO. The three take turns, so that a busy machine slows all of them.
+// against GIO: into URL records, and into file information records with their kinds and icons. The
+// rivals take turns, so that a busy machine slows all of them.
 #include <benchmark/benchmark.h>
 #include <dirent.h>
 #include <fcntl.h>
@@ -8,21 +9,27 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <iterator>
 
 #include "fsaccess/walking/URLIterator.h"
+#include "fsinfo/sync/ChildrenFetcher.h"
 
 namespace {
 
 constexpr size_t kFiles = 100'000;
+constexpr const char* kExtensions[] = {".txt", ".pdf", ".jpg", ".png",
+                                       ".odt", ".mp3", ".cpp", ".zip"};
 
 struct LargeFolder {
   LargeFolder() {
     std::filesystem::create_directory(path);
     for (size_t i = 0; i < kFiles; ++i)
-      std::ofstream(path / ("Document " + std::to_string(i) + ".txt"));
+      std::ofstream(path /
+                    ("Document " + std::to_string(i) + kExtensions[i % std::size(kExtensions)]));
   }
   ~LargeFolder() { std::filesystem::remove_all(path); }
 
@@ -75,8 +82,31 @@ std::vector<TQkURLInfo::Ptr> ListWithRecords(const char* path) {
   return items;
 }
 
+std::vector<TFSInfo::Ptr> FetchChildren(const char* path) {
+  const auto folder = std::make_shared<TFSInfo>();
+  folder->Initialize(path);
+  TFSInfoSynchronizer fetcher(folder);
+  fetcher.FetchChildren({});
+  std::vector<TFSInfo::Ptr> items;
+  items.reserve(kFiles);
+  while (TFSInfo::Ptr item = fetcher.Next()) items.push_back(std::move(item));
+  return items;
+}
+
+// The items that have both.
+size_t FetchKindsAndIcons(const std::vector<TFSInfo::Ptr>& items) {
+  return std::ranges::count_if(items, [](const TFSInfo::Ptr& item) {
+    TString kind;
+    TRef<IconRef> icon;
+    bool changed = false;
+    return item->GetKindWithoutPlatform(kind, kNoOptions) == kStatusOK && !kind.IsEmpty() &&
+           item->CopyIconRef(kNoOptions, icon, changed) == kStatusOK && icon;
+  });
+}
+
 struct Cost {
-  double seconds = 0;
+  double seconds = 0;  // of all runs
+  double lastSeconds = 0;
   double bytesAnItem = 0;  // the most that was seen: GIO keeps memory for its next listing
 };
 
@@ -85,25 +115,32 @@ double BytesInUse() {
   return static_cast<double>(memory.uordblks + memory.hblkhd);
 }
 
-// Returns the time of this run.
-double Measure(benchmark::State& state, auto list, const char* path, Cost& cost) {
+// Returns what the work made, so that freeing it is not counted.
+auto Measure(Cost& cost, auto work) {
   const double before = BytesInUse();
   const auto start = std::chrono::steady_clock::now();
-  const auto items = list(path);
-  const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-  if (items.size() != kFiles) state.SkipWithError("a listing is not complete");
-  cost.seconds += time.count();
+  auto made = work();
+  cost.lastSeconds =
+      std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  cost.seconds += cost.lastSeconds;
   cost.bytesAnItem = std::max(cost.bytesAnItem, (BytesInUse() - before) / kFiles);
-  return time.count();
+  return made;
+}
+
+auto MeasureListing(benchmark::State& state, auto list, const LargeFolder& folder, Cost& cost) {
+  auto items = Measure(cost, [&] { return list(folder.path.c_str()); });
+  if (items.size() != kFiles) state.SkipWithError("a listing is not complete");
+  return items;
 }
 
 void Listing(benchmark::State& state) {
   const LargeFolder folder;
   Cost plain, gio, own;
   for (auto _ : state) {
-    Measure(state, ListPlainly, folder.path.c_str(), plain);
-    Measure(state, ListWithGIO, folder.path.c_str(), gio);
-    state.SetIterationTime(Measure(state, ListWithRecords, folder.path.c_str(), own));
+    MeasureListing(state, ListPlainly, folder, plain);
+    MeasureListing(state, ListWithGIO, folder, gio);
+    MeasureListing(state, ListWithRecords, folder, own);
+    state.SetIterationTime(own.lastSeconds);
   }
   state.counters["time_over_plain"] = own.seconds / plain.seconds;
   state.counters["gio_time_over_plain"] = gio.seconds / plain.seconds;
@@ -111,5 +148,24 @@ void Listing(benchmark::State& state) {
   state.counters["gio_bytes_an_item"] = gio.bytesAnItem;
 }
 BENCHMARK(Listing)->UseManualTime()->Iterations(10)->Unit(benchmark::kMillisecond);
+
+// The goals: 0.65 of the plain loop's time and 390 bytes an item, and half of the loop's time more
+// for kinds and icons.
+void ChildrenFetcher(benchmark::State& state) {
+  const LargeFolder folder;
+  Cost plain, own, kinds;
+  for (auto _ : state) {
+    MeasureListing(state, ListPlainly, folder, plain);
+    const auto items = MeasureListing(state, FetchChildren, folder, own);
+    if (Measure(kinds, [&] { return FetchKindsAndIcons(items); }) != kFiles)
+      state.SkipWithError("an item lacks its kind or icon");
+    state.SetIterationTime(own.lastSeconds);
+  }
+  state.counters["time_over_plain"] = own.seconds / plain.seconds;
+  state.counters["bytes_an_item"] = own.bytesAnItem;
+  state.counters["kinds_time_over_plain"] = kinds.seconds / plain.seconds;
+  state.counters["kinds_bytes_an_item"] = kinds.bytesAnItem;
+}
+BENCHMARK(ChildrenFetcher)->UseManualTime()->Iterations(10)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -2,19 +2,13 @@
 #include <string>
 
 #include "fsinfo/FSInfo.h"
-#include "platform/items/Bookmark.h"
+#include "fsinfo/lists/FileListItem.h"
 #include "platform/items/URLText.h"
-#include "platform/lists/SharedFileList.h"
 #include "platform/sources/MediaDevice.h"
 #include "platform/sources/ProviderDomain.h"
 #include "platform/sources/ProviderItem.h"
 
 namespace {
-
-TString AsString(const TRef<ZvObject*>& value) {
-  if (!value || value->typeID() != kQkTypeString) return {};
-  return static_cast<QkStringRef>(value.get());
-}
 
 // A domain's record has no provider item until its root was fetched, and keeps its identifier then.
 TString DomainIdentifier(const TFSInfo& record) {
@@ -24,12 +18,8 @@ TString DomainIdentifier(const TFSInfo& record) {
 }
 
 // The entry's URL without its scheme.
-TString BookmarkSpecifier(XjSharedFileListItemRef entry) {
-  const TRef<QkDataRef> bookmark = XjSharedFileListItemCopyBookmarkData(entry);
-  if (!bookmark) return {};
-  const TString text = AsString(
-      QkURLCopyResourcePropertyForKeyFromBookmarkData(_kQkURLBookmarkURLStringKey, bookmark.get()));
-  const TRef<ZvURL*> url = ZvURL::withString(text.Held());
+TString BookmarkSpecifier(const TFileListItem& entry) {
+  const TRef<QkURLRef> url = TFileListItem::BookmarkURL(entry.Item());
   return url ? TString(url->resourceSpecifier()) : TString();
 }
 
@@ -43,15 +33,10 @@ TString TFSInfo::ObjectIdentifier() const {
   if (fVirtualType == FSInfoVirtualType::ProviderDomain)
     return EncodedURLHost(DomainIdentifier(*this).Utf8());
 
-  if (const TRef<XjSharedFileListItemRef> entry =
-          GetFileListItem() ? CopyXjSharedFileListItemRef() : nullptr) {
-    if (Has(RecordFlag::kTargetIsMediaDevice)) return BookmarkSpecifier(entry.get());
-    if (IsOstrelProviderEntry()) {
-      TString bundle =
-          AsString(XjSharedFileListItemCopyProperty(entry.get(), kXjSharedFileListItemBundleID));
-      if (!bundle.IsEmpty()) return bundle;
-    }
-    if (Has(RecordFlag::kTargetIsProvider)) return BookmarkSpecifier(entry.get());
+  if (const std::shared_ptr<TFileListItem> entry = GetFileListItem()) {
+    if (Has(RecordFlag::kTargetIsMediaDevice)) return BookmarkSpecifier(*entry);
+    if (entry->IsOstrelProviderEntry() && !entry->BundleID().IsEmpty()) return entry->BundleID();
+    if (Has(RecordFlag::kTargetIsProvider)) return BookmarkSpecifier(*entry);
   }
   return std::to_string(GetVolumeIdentifier()) + '.' + std::to_string(GetObjectIdentifier());
 }
