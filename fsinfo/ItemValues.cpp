@@ -1,6 +1,7 @@
 // Reading and writing the values of the item's URL, and the keys that listings read ahead.
 #include "fsaccess/items/URLInfo.h"
 #include "fsinfo/FSInfo.h"
+#include "platform/types/Applications.h"
 
 std::optional<_QkURLFilePropertyValues> TFSInfo::ReadValue(ResourceValue value) const {
   const TRef<QkURLRef> url = ItemURL();
@@ -84,7 +85,11 @@ QkArrayRef TFSInfo::IterationInfoPropertyKeys() {
 QkArrayRef TFSInfo::XjPropertyKeys() {
   static const QkArrayRef keys =
       ZvArray::with({kQkURLLocalizedNameKey, kQkURLIsApplicationKey, kQkURLIsPackageKey,
-                     _kQkURLCanSetHiddenExtensionKey})
+                     _kQkURLCanSetHiddenExtensionKey, kQkURLApplicationIsScriptableKey,
+                     _kQkURLApplicationPrefersExternalGPUKey,
+                     _kQkURLCanSetApplicationPrefersExternalGPUKey,
+                     _kQkURLApplicationHasSupportedFormatKey, _kQkURLApplicationSupportedRegionsKey,
+                     _kQkURLApplicationIsPlaceholderKey})
           .detach();
   return keys;
 }

@@ -5,6 +5,7 @@
 
 #include "foundation/Cast.h"
 #include "fsaccess/items/SpecialDates.h"
+#include "fsinfo/types/TypeCache.h"
 #include "platform/sources/SourceKeys.h"
 #include "tamsket/PropertyCodes.h"
 #include "tamsket/Status.h"
@@ -269,7 +270,7 @@ TRef<ZbType*> TPwItemRecord::GetOrFetchZbType() const {
     const std::lock_guard guard(fLock);
     fFetchedContentType = identifier;
   }
-  return identifier->IsEmpty() ? nullptr : ZbType::typeWithIdentifier(identifier->Held());
+  return TypeForZBO(*identifier);
 }
 
 TString TPwItemRecord::GetOrFetchReturnToSenderID() const {

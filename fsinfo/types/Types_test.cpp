@@ -88,7 +88,7 @@ TEST_F(TypesTest, VirtualContainersAreGenericItemsOrNothing) {
                {FSInfoVirtualType::MediaDevices, nullptr, "Unknown"}};
   for (const auto& [kind, type, text] : cases) {
     const auto record = std::make_shared<TFSInfo>(kind);
-    EXPECT_EQ(ValueOf<TRef<ZbType*>>(record, prZbType).get(), type);
+    EXPECT_EQ(ValueOf<TRef<ZvObject*>>(record, prZbType).get(), type);
     EXPECT_EQ(ValueOf<TString>(record, prKindWithoutPlatform), text);
   }
 }
