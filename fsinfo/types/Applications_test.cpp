@@ -136,7 +136,7 @@ TEST_F(ApplicationsTest, ChangedCategoriesAreToldOnlyToWhoHasReadThem) {
 }
 
 TEST_F(ApplicationsTest, AFolderThatBecomesOneChangesItsSizesToo) {
-  EXPECT_EQ(Differences(FolderRecord("Tool"), FolderRecord("Tool.app")),
+  EXPECT_EQ(Differences(FolderRecord("Tool.d"), FolderRecord("Tool.app")),
             (PropertySet{prIsApplication, prIsPackage, prLogicalSize, prPhysicalSize}));
 }
 
