@@ -133,7 +133,7 @@ int32_t TFSInfo::GetZbType(TRef<ZbType*>& type, NodeRequestOptions options) cons
   type = GetZbType();
   if (type && storedWillDo) return kStatusOK;
 
-  type = mayGuess ? ApproximateZbType() : ReadType(*this, QkURL().get(), /*fetch=*/true);
+  type = mayGuess ? ApproximateZbType() : ReadType(*this, ItemURL().get(), /*fetch=*/true);
   SetZbType(type.get(), /*provisional=*/mayGuess);
   if (!mayGuess) return kStatusOK;
   return type ? kStatusNotFetched : kStatusPending;
@@ -155,7 +155,7 @@ bool TFSInfo::SetZbType(ZbType* type, bool provisional) const {
 }
 
 TRef<ZbType*> TFSInfo::ApproximateZbType() const {
-  const TRef<ZbType*> known = ReadType(*this, QkURL().get(), /*fetch=*/false);
+  const TRef<ZbType*> known = ReadType(*this, ItemURL().get(), /*fetch=*/false);
   return known ? known : TypeFromName(*this);
 }
 
@@ -186,7 +186,7 @@ int32_t TFSInfo::GetKindWithoutPlatform(TString& kind, NodeRequestOptions option
   if (!kind.IsEmpty() && storedWillDo) return kStatusOK;
 
   kind = mayGuess ? KindWithoutPlatformFromZbType(ApproximateZbType().get())
-                  : ReadKind(*this, QkURL().get());
+                  : ReadKind(*this, ItemURL().get());
   SetLocalizedTypeDescription(kind, /*provisional=*/mayGuess);
   if (!mayGuess) return kStatusOK;
   return kind.IsEmpty() ? kStatusPending : kStatusNotFetched;

@@ -63,9 +63,8 @@ TEST_F(TypesTest, ARefreshReadsTheItemAgainAndTellsAChange) {
 }
 
 TEST_F(TypesTest, APlaceholderHasTheTypeOfTheItemThatItStandsFor) {
-  const auto record = FileRecord("stand-in", "some words");
+  const auto record = FileRecord(".photo.png.ostrel", "some words");
   record->Set(RecordFlag::kPlaceholder);
-  record->Store(&CloudPart::promisedName, "photo.png");
   EXPECT_EQ(ValueOf<TString>(record, prTypeIdentifier), "image/png");
   EXPECT_EQ(ValueOf<TString>(record, prKindWithoutPlatform), KindOf("image/png"_qk));
 }
