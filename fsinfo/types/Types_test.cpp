@@ -2,6 +2,7 @@
 
 #include "fsinfo/RecordTest.h"
 #include "fsinfo/metadata/PwItemRecord.h"
+#include "platform/items/Placeholder.h"
 
 namespace {
 
@@ -63,7 +64,7 @@ TEST_F(TypesTest, ARefreshReadsTheItemAgainAndTellsAChange) {
 }
 
 TEST_F(TypesTest, APlaceholderHasTheTypeOfTheItemThatItStandsFor) {
-  const auto record = FileRecord(".photo.png.ostrel", "some words");
+  const auto record = FileRecord(".photo.png" + kPlaceholderSuffix->description(), "some words");
   record->Set(RecordFlag::kPlaceholder);
   EXPECT_EQ(ValueOf<TString>(record, prTypeIdentifier), "image/png");
   EXPECT_EQ(ValueOf<TString>(record, prKindWithoutPlatform), KindOf("image/png"_qk));
