@@ -1,5 +1,7 @@
-// A client in C++: its own class lives in a collection of the library, and goes with it.
+// A client in C++: its own class lives in a collection of the library, and goes with it. It
+// registers its sources.
 
+#include <tamsket/Sources.h>
 #include <tamsket/objects/Object.h>
 
 #include <cstdlib>
@@ -20,11 +22,14 @@ class Answer final : public ZvObject {
 }  // namespace
 
 int main() {
+  if (!VKSetSources({}) || VKSetSources({})) return EXIT_FAILURE;
+
   const void* const answer = new Answer;
   TRef<QkArrayRef> array = TAutoRef(QkArrayCreate(&answer, 1));
   QkRelease(answer);
   const bool answers = TAutoRef(QkCopyValueForKey(answer, "self")) == answer;
-  if (!answers || QkCopyValueForKey(answer, "other") || gIsGone) return EXIT_FAILURE;
+  if (!answers || VKGetItem(answer) || QkCopyValueForKey(answer, "other") || gIsGone)
+    return EXIT_FAILURE;
   array = nullptr;
   return gIsGone ? EXIT_SUCCESS : EXIT_FAILURE;
 }
