@@ -14,6 +14,10 @@ inline constexpr NodeRequestOptions kCountVisibleOnly{0x4};
 inline constexpr NodeRequestOptions kFetchSynchronously{
     0x8000000};  // versions; else they are pending
 
+// -- Following aliases
+inline constexpr NodeRequestOptions kLocalVolumesOnly{0x2};
+inline constexpr NodeRequestOptions kFollowDeeply{0x8};  // also a target that is an alias
+
 // -- Writing
 inline constexpr NodeRequestOptions kMayInteract{0x1};  // ask the user, mount, use the helper
 inline constexpr NodeRequestOptions kElevated{0x400};   // the helper acts with its own rights

@@ -3,6 +3,7 @@
 #include "foundation/PathName.h"
 #include "foundation/StatusTranslation.h"
 #include "fsinfo/FSInfo.h"
+#include "fsinfo/lists/FileListItem.h"
 #include "platform/files/FolderChanges.h"
 #include "platform/items/AliasFile.h"
 
@@ -40,6 +41,13 @@ int32_t TFSInfo::GetAliasInfoFrom(bool& isVolume, bool& isContainer, TString* or
     return kStatusOK;
   }
 
+  if (const std::shared_ptr<TFileListItem> entry = GetFileListItem()) {
+    isContainer = entry->TargetIsDirectory();
+    isVolume = entry->TargetIsVolume();
+    Set(RecordFlag::kTargetIsBurnFolder, entry->IsBurnFolder());
+    if (targetName) *targetName = entry->TargetName();
+  }
+
   const TRef<QkURLRef> url = MakeURL();
   if (!url) return kStatusOK;
   if (Has(RecordFlag::kPlaceholder)) return kStatusNoTarget;
@@ -59,7 +67,7 @@ int32_t TFSInfo::GetAliasInfoFrom(bool& isVolume, bool& isContainer, TString* or
   if (targetName) {
     if (const auto name = BookmarkValue<QkStringRef>(bookmark.get(), kQkURLNameKey)) {
       *targetName = name;
-      Set(RecordFlag::kTargetIsBurnFolder, targetName->EndsWith(".ybbf"_qk));
+      Set(RecordFlag::kTargetIsBurnFolder, IsBurnFolderName(*targetName));
     }
   }
   return kStatusOK;

@@ -14,7 +14,8 @@ VK_CONSTANT(VKStatus, kStatusWrongVolumeFormat, -8000);
 VK_CONSTANT(VKStatus, kStatusWrongVolumeCase, -8001);  // it tells upper from lower case, or not
 VK_CONSTANT(VKStatus, kStatusNameHeldByPlaceholder, -8011);  // of an item in the cloud drive
 VK_CONSTANT(VKStatus, kStatusWrongType, -8050);              // the value does not convert
-VK_CONSTANT(VKStatus, kStatusNoProperty, -8051);  // the code is not known here, or has no value
+VK_CONSTANT(VKStatus, kStatusNoProperty, -8051);   // the code is not known here, or has no value
+VK_CONSTANT(VKStatus, kStatusNoSuchThing, -8056);  // no such clipping, location or special node
 VK_CONSTANT(VKStatus, kStatusNothingChanged, -8057);
 VK_CONSTANT(VKStatus, kStatusNoItem, -8058);  // no such item or URL, or a bad name
 VK_CONSTANT(VKStatus, kStatusNoPath, -8060);
@@ -27,6 +28,7 @@ VK_CONSTANT(VKStatus, kStatusNotAlias, -8070);
 VK_CONSTANT(VKStatus, kStatusNoValue, -8072);      // an argument or a value is missing
 VK_CONSTANT(VKStatus, kStatusPending, -8074);      // the value cannot be had without the disk
 VK_CONSTANT(VKStatus, kStatusLockRefused, -8075);  // an operation is at work there
+VK_CONSTANT(VKStatus, kStatusNotClipping, -8078);  // also a damaged location
 VK_CONSTANT(VKStatus, kStatusSystemRestricted, -8079);
 VK_CONSTANT(VKStatus, kStatusNotDeleted, -8081);  // it runs, or something inside it stays
 VK_CONSTANT(VKStatus, kStatusNotFetched, -8086);  // the value is only a guess so far

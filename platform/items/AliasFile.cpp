@@ -1,10 +1,9 @@
 #include "platform/items/AliasFile.h"
 
-#include <algorithm>
-
 #include "platform/files/FileData.h"
 #include "platform/files/FileStatus.h"
 #include "platform/files/Files.h"
+#include "platform/files/ItemAttributes.h"
 #include "platform/items/ResourceValues.h"
 #include "platform/items/URLFacts.h"
 
@@ -36,16 +35,11 @@ ErrorNumber ReadAlias(const OpenFile& file, TRef<ZvData*>& data) {
 }
 
 TRef<QkErrorRef> MarkAsAlias(QkURLRef file) {
-  // A new URL, which knows nothing old.
-  const TRef<ZvURL*> item = ZvURL::fileURL(file->path().get(), false);
-  TRef<ZvObject*> value;
-  if (TRef<QkErrorRef> error =
-          QkURLCopyResourcePropertyForKey(item.get(), _kQkURLWayfenInfoKey, value))
-    return error;
-  WayfenInfo info = {};
-  if (value) std::ranges::copy(static_cast<QkDataRef>(value.get())->bytes(), info.begin());
-  SetWayfenFlags(info, WayfenFlags(info) | kWayfenIsAlias);
-  return QkURLSetResourcePropertyForKey(file, _kQkURLWayfenInfoKey, ZvData::with(info).get());
+  const ErrorNumber error = Files::ChangeWayfenInfo(*file->path(), [](WayfenInfo& info) {
+    SetWayfenFlags(info, kWayfenIsAlias, /*mask=*/kWayfenIsAlias);
+  });
+  QkURLClearResourcePropertyCacheForKey(file, _kQkURLWayfenInfoKey);
+  return ErrorAbout(file, error);
 }
 
 }  // namespace
