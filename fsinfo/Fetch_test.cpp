@@ -1,8 +1,11 @@
+#include "fsaccess/items/HardwareID.h"
 #include "fsaccess/items/SpecialDates.h"
 #include "fsaccess/items/XattrNames.h"
 #include "fsaccess/items/Xattrs.h"
 #include "fsinfo/RecordTest.h"
 #include "fsinfo/WayfenUpdate.h"
+#include "platform/items/MetadataAttributes.h"
+#include "platform/metadata/MetadataKeys.h"
 #include "tests/InterceptedCalls.h"
 #include "tests/MountedVolume.h"
 
@@ -111,12 +114,13 @@ TEST_F(FetchTest, ABusyFolderTellsHowFarItsCopyIs) {
 }
 
 TEST_F(FetchTest, AnInterruptedCopyCanBeResumed) {
-  const Ptr source = Folder("from/copy");
-  Ptr copy;
-  ASSERT_EQ(Item()->CreateLockDirectory(source, nullptr, nullptr, /*withSecurity=*/false, copy,
-                                        /*checkCloud=*/false, /*markResumable=*/true),
-            kStatusOK);
-  Files::RemoveAttribute(At("copy"), SourceInodeXattrName(/*flagged=*/true));
+  if (HardwareID().IsEmpty()) GTEST_SKIP() << "the machine has no identity";
+  const Ptr source = Folder("source");
+  Folder("copy");
+  const TString marker = HardwareID() + source->Path();
+  SetMetadataAttributes(At("copy"),
+                        ZvDictionary::with({{kPwItemResumableCopy, marker.Held()}}).get());
+  Set("copy", kQkURLCreationDateKey, TQkURLInfo::GetZeroCreationDate());
   EXPECT_FALSE(Record("copy")->Has(kResumableCopyTarget));
   WriteXattrNumber(At("copy"), SourceInodeXattrName(/*flagged=*/true), source->GetInode());
   EXPECT_TRUE(Record("copy")->Has(kResumableCopyTarget));
