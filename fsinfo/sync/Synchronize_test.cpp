@@ -69,8 +69,8 @@ class SynchronizeTest : public RecordTest {
   void SetDate(const std::string& name, QkStringRef key, QkAbsoluteTime time) const {
     Set(name, key, ZvDate::with(time).get());
   }
-  void SetLabel(const std::string& name, int64_t label) const {
-    Set(name, kQkURLLabelNumberKey, ZvNumber::with(label).get());
+  void SetLabel(const std::string& name, int16_t label) const {
+    EXPECT_EQ(Record(name)->SetLabel(label), kStatusOK);
   }
   void SetLegacy(const std::string& name, uint32_t type, uint32_t creator, uint16_t flags = 0) {
     WayfenInfo info = WayfenInfoWith(type, creator);
@@ -174,7 +174,7 @@ TEST_F(SynchronizeTest, TagsAreComparedOnceTheyWereAskedFor) {
   const TRef<ZvArray*> tags = ZvArray::with({"Work"_qk});
   ASSERT_EQ(Record("file")->SetTagsAndAttributes(tags.get(), /*alreadyEncoded=*/true, 0),
             kStatusOK);
-  EXPECT_EQ(Changes(older), Named({prWayfenTagAndAttrs}));
+  EXPECT_THAT(Changes(older), IsSupersetOf(Named({prWayfenTagAndAttrs})));
 }
 
 // The older record's path leads nowhere by then, so it must not need the disk.

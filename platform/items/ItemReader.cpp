@@ -47,7 +47,10 @@ bool IsMountTrigger(const FileStatus& status, const Mount& mount) {
 }
 
 uint8_t MissingGroups(uint8_t wanted, const ItemFacts& facts) {
-  if (wanted & (kRightsFacts | kSecurityFacts)) wanted |= kAttributeFacts;
+  // Owner, mode and access list are kept with the rights that follow from them, so that they can
+  // still be told when the item has moved. Only an item with a list costs another call.
+  if (wanted & kRightsFacts) wanted |= kSecurityFacts;
+  if (wanted & kSecurityFacts) wanted |= kAttributeFacts;
   return static_cast<uint8_t>(wanted & ~kParentFacts & ~facts.known);
 }
 
