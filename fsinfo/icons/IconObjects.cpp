@@ -11,6 +11,7 @@
 namespace {
 
 TRef<VyIcon*> VyIconRefFromTypeInfo(const TFSInfo& record) {
+  if (record.IsContainer() && !record.IsPackage()) return VyIcon::withTypeCode(kGenericFolderIcon);
   TRef<ZbType*> type;
   record.GetZbType(type, kOnlyWhatIsKnown);
   return type ? VyIcon::withType(type.get())

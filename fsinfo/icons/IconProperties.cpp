@@ -1,5 +1,4 @@
 // The getters and the setter of the icon properties.
-#include <algorithm>
 #include <vector>
 
 #include "foundation/Log.h"
@@ -14,14 +13,14 @@ namespace {
 
 // An empty blob gives null, which removes the custom icon.
 int32_t FamilyDataOfBlob(const TPropertyReference& value, TRef<QkDataRef>& family) {
-  std::vector<uint8_t> bytes;
   Blob blob;
-  const int32_t status = value.AsBlob(blob, [&bytes](Blob& grown, uint32_t length) {
-    bytes.resize(std::max<size_t>(length, 1));  // even no bytes need a buffer
-    grown.buffer = bytes.data();
-    grown.capacity = length;
-  });
-  if (status == kStatusOK && blob.length > 0) family = ZvData::with(std::move(bytes));
+  value.AsBlob(blob, /*grow=*/{});  // without a buffer, this only tells the length
+  if (blob.length == 0) return kStatusOK;
+
+  std::vector<uint8_t> bytes(blob.length);
+  blob = {.capacity = blob.length, .buffer = bytes.data()};
+  const int32_t status = value.AsBlob(blob, /*grow=*/{});
+  if (status == kStatusOK) family = ZvData::with(std::move(bytes));
   return status;
 }
 

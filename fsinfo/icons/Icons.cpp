@@ -111,6 +111,9 @@ TRef<IconRef> TFSInfo::CopyGenericIconRef(bool skipTypeInformation) const {
 }
 
 TRef<IconRef> TFSInfo::CopyIconRefFromTypeInfo() const {
+  // A type that is guessed from the name would make a document of the folder "version 1.2".
+  if (!IsVirtual() && IsContainer() && !IsPackage()) return SystemIcon(kGenericFolderIcon);
+
   TRef<ZbType*> type;
   GetZbType(type, kOnlyWhatIsKnown);
   if (type) return _XjBindingCreateWithZBO(type.get());

@@ -28,6 +28,8 @@ ZbType* TypeFromFacts(const QkString& name, const ItemFacts& facts) {
   }
   if (facts.flags & kResourceIsAliasFile) return types.fixed(FixedType::Alias);
   if (ZbType* const type = types.globs().typeOfName(name.utf8())) return type;
+  // Reading the contents would have them downloaded.
+  if (facts.flags & kItemIsDataless) return types.fixed(FixedType::Bytes);
   // This also keeps us from reading the files of /proc, which claim to be empty and may block.
   return facts.size == 0 ? types.fixed(FixedType::Empty) : nullptr;
 }
