@@ -59,7 +59,10 @@ TFSInfo::TFSInfo(QkURLRef folder, const FolderEntry& entry) {
 void TFSInfo::initializeWithoutFetching(QkURLRef url, Reference reference) {
   fItemURL = url;
   if (url && reference == Reference::kMake && !url->isFileReferenceURL()) {
-    if (TRef<ZvURL*> made = QkURLCreateFileReferenceURL(url)) fItemURL = std::move(made);
+    // A new URL even when the item is gone: the given one may still tell the values that it had.
+    TRef<ZvURL*> made = QkURLCreateFileReferenceURL(url);
+    if (!made) made = QkURLCreateFilePathURL(url);
+    if (made) fItemURL = std::move(made);
   }
   fPathURL = fItemURL;
   if (fItemURL && fItemURL->isFileReferenceURL()) {

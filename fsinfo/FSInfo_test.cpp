@@ -31,6 +31,13 @@ TEST_F(FSInfoTest, ForgetsItsEarlierItemWhenBoundAgain) {
   EXPECT_FALSE(record->HasPart<CloudPart>());
 }
 
+TEST_F(FSInfoTest, DoesNotBindToADeletedItemThatAnOldURLRemembers) {
+  File("file");
+  const TFSInfo::Ptr listed = Listed("file");
+  std::filesystem::remove(At("file"));
+  EXPECT_EQ(TFSInfo().initialize(listed->QkURL().get(), XjProperties::Fetch), kStatusNotFound);
+}
+
 TEST_F(FSInfoTest, KeepsNamesThatAreNotUtf8) {
   const std::string name = "caf\xE9:.txt";
   File(name);
@@ -142,6 +149,12 @@ TEST_F(FSInfoTest, ParentsEndAtTheRootOfTheVolume) {
   EXPECT_EQ(Record("/")->GetParent(parent), kStatusOK);
   EXPECT_FALSE(parent);
   EXPECT_EQ(TFSInfo().GetParent(parent), kStatusNoValue);
+}
+
+TEST_F(FSInfoTest, ARecordMayBeReplacedByItsParent) {
+  TFSInfo::Ptr record = FileRecord("folder/file");
+  ASSERT_EQ(record->GetParent(record), kStatusOK);
+  EXPECT_EQ(record->Name(), "folder");
 }
 
 TEST_F(FSInfoTest, VolumesGetRecordsAsTheirRoots) {

@@ -86,10 +86,11 @@ std::string TFSInfo::dCPath() const {
 // -- Parents and special folders
 
 int32_t TFSInfo::GetParent(Ptr& parent) const {
+  const bool isRoot = IsVolumeRoot();
+  const TRef<QkURLRef> url = isRoot ? nullptr : CopyParentPathURL();
+  // Only now: for a caller that climbs with one pointer, this ends the life of the record.
   parent = nullptr;
-  if (IsVolumeRoot()) return kStatusOK;
-  const TRef<QkURLRef> url = CopyParentPathURL();
-  if (!url) return kStatusNoValue;
+  if (!url) return isRoot ? kStatusOK : kStatusNoValue;
   const Ptr record = std::make_shared<TFSInfo>();
   const int32_t status = record->initialize(url.get(), XjProperties::Skip);
   if (status == kStatusOK) parent = record;
