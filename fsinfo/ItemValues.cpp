@@ -1,6 +1,9 @@
 // Reading and writing the values of the item's URL, and the keys that listings read ahead.
+#include "foundation/StatusTranslation.h"
 #include "fsaccess/items/URLInfo.h"
 #include "fsinfo/FSInfo.h"
+#include "fsinfo/changes/RecordRoute.h"
+#include "platform/items/ItemChanges.h"
 #include "platform/types/Applications.h"
 
 std::optional<_QkURLFilePropertyValues> TFSInfo::ReadValue(ResourceValue value) const {
@@ -32,10 +35,13 @@ bool TFSInfo::IsDatalessNow() const {
 }
 
 int32_t TFSInfo::SetProperty(QkStringRef key, QkTypeRef value) const {
-  const TRef<QkURLRef> url = QkURL();
-  if (!url) return kStatusNoItem;
+  if (!QkURL()) return kStatusNoItem;
   if (!value) return kStatusNoValue;
-  return TQkURLInfo::SetResourcePropertyForKey(url.get(), key, value);
+  ReachedItem item;
+  if (const int32_t status = ReachItemOf(*this, item)) return status;
+  ItemChanges changes;
+  const ErrorNumber error = changes.add(ResourceKeyNamed(key), value);
+  return TranslatePOSIXError(error ? error : changes.apply(item), nullptr);
 }
 
 int32_t TFSInfo::SetTimeProperty(QkStringRef key, QkAbsoluteTime time) const {

@@ -137,7 +137,8 @@ TEST_F(PropertiesTest, AnOldFolderTellsItsViewAndLocation) {
 TEST_F(PropertiesTest, SettingTheGroupDoesNotBringBackAnOldMode) {
   const TFSInfo::Ptr record = FileRecord("file");
   SetMode("file", 0600);
-  EXPECT_EQ(record->SetUserGroups(record->GetUserGroups() + 1), kStatusAccessDenied);
+  constexpr uint32_t kGroupOfOthers = 4711;
+  EXPECT_EQ(record->SetUserGroups(kGroupOfOthers), kStatusAccessDenied);
   EXPECT_EQ(ModeOf("file"), 0600u);
 }
 
@@ -148,6 +149,20 @@ TEST_F(PropertiesTest, SettersReportAnItemThatIsGone) {
   EXPECT_EQ(record->SetOwner(1), kStatusNotFound);
   EXPECT_EQ(record->SetModeDetails(0600), kStatusNotFound);
   EXPECT_EQ(Put(record, prIsExtensionHidden, true), kStatusNotFound);
+}
+
+TEST_F(PropertiesTest, SettersLeaveAloneAnItemThatTookThePlaceOfTheirs) {
+  File("file");
+  const TFSInfo::Ptr records[] = {Record("file"), Listed("file")};
+  std::filesystem::rename(At("file"), At("moved"));
+  Folder("file");
+  SetMode("file", 0700);
+  for (const TFSInfo::Ptr& record : records) {
+    EXPECT_EQ(record->SetModeDetails(0777), kStatusNotFound);
+    EXPECT_EQ(Put<uint32_t>(record, prType, "TEXT"_4cc), kStatusNotFound);
+  }
+  EXPECT_EQ(ModeOf("file"), 0700u);
+  EXPECT_EQ(Record("file")->GetWayfenInfo(), WayfenInfo());
 }
 
 TEST_F(PropertiesTest, ADirectoryEntryCanUndoMarksThatItDoesNotKnow) {
