@@ -58,18 +58,14 @@ int64_t SizeInPlaceholder(QkURLRef url) {
   return size ? size->int64Value() : kSizeUnknown;
 }
 
-// Listing such a folder would download it.
+// Such a folder is not downloaded for the sake of its count. Its link count is no help either: here
+// that tells the subfolders at best.
 int64_t CountOfDatalessFolder(const TFSInfo& folder) {
-  if (!IsItemOfCloudDrive(folder)) return kSizeUnavailable;
+  if (!IsItemOfCloudDrive(folder) || !IsEnhancedZelvoEnabled()) return kSizeUnavailable;
   const TRef<ZvURL*> url = QkURLCreateFilePathURL(folder.ItemURL().get());
-  if (IsEnhancedZelvoEnabled()) {
-    const TRef<QkNumber*> count = obix_cast<QkNumber>(
-        TQkURLInfo::ObjectProperty(url.get(), kQkURLDirectoryEntryCountKey, /*fetch=*/true));
-    return count ? count->int64Value() : kSizeUnavailable;
-  }
-  constexpr int64_t kMostLinks = 65533;
-  const int64_t count = TQkURLInfo::GetNumericalProperty(url.get(), kQkURLLinkCountKey) - 2;
-  return count >= 0 && count < kMostLinks ? count : kSizeUnavailable;
+  const TRef<QkNumber*> count = obix_cast<QkNumber>(
+      TQkURLInfo::ObjectProperty(url.get(), kQkURLDirectoryEntryCountKey, /*fetch=*/true));
+  return count ? count->int64Value() : kSizeUnavailable;
 }
 
 bool IsCounted(QkURLRef child, bool visibleOnly) {
@@ -89,9 +85,13 @@ bool IsCounted(QkURLRef child, bool visibleOnly) {
 
 int32_t AnswerSize(const PropertyRead& read, int64_t (TFSInfo::*size)() const) {
   read.record.Set(kSizesWanted);
-  const int64_t bytes = (read.record.*size)();
-  const bool isFinal = read.record.Has(kSizesKnown) || read.record.IsQueryHit();
-  return read.Answer(bytes, isFinal ? kStatusOK : kStatusNotFetched);
+  if (!read.record.Has(kSizesKnown) && !read.record.IsQueryHit()) {
+    const int64_t guess = (read.record.*size)();
+    // A provider's size becomes final by being read. When it was the sizer that has finished
+    // meanwhile, the guess is from before its totals.
+    if (!read.record.Has(kSizesKnown)) return read.Answer(guess, kStatusNotFetched);
+  }
+  return read.Answer((read.record.*size)());
 }
 
 int32_t AnswerTotal(const PropertyRead& read, int64_t TFolderSizeRecord::*total) {
