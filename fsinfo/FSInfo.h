@@ -511,7 +511,7 @@ class TFSInfo {
   // Cloud drive, provider item, domain and device; then highlights and the originator.
   void SynchronizeCloud(const TFSInfo& newer, PropertySet& changed) const;
 
-  // -- Changing the item (changes/). These answer -43 when another item has taken its place.
+  // -- Changing the item (changes/). None changes another item that has taken its place.
 
   // In this folder. With a source of names, a name that is taken gives way to the next one. "/" in
   // a name is stored as ":".

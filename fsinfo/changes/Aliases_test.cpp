@@ -79,6 +79,18 @@ TEST_F(AliasTest, FollowingASymlinkSettlesWhatItLeadsTo) {
   }
 }
 
+TEST_F(AliasTest, ASymlinkThroughADatalessFolderIsLeftToTheProviders) {
+  const TFSInfo::Ptr link = LinkRecord("link", "/");
+  if (!InterceptCalls(
+          {SYS_readlinkat,
+#ifdef SYS_readlink
+           SYS_readlink
+#endif
+          },
+          [] { return EDEADLK; }, [&] { Follow(link, kNoOptions, kStatusDataless); }))
+    GTEST_SKIP() << "no calls can be intercepted";
+}
+
 TEST_F(AliasTest, FollowsTenAliasesInARowOnRequest) {
   TFSInfo::Ptr alias = FileRecord("file");
   for (int i = 1; i <= 10; ++i) alias = Alias(std::to_string(i), alias);

@@ -12,6 +12,13 @@ TEST_F(MarksTest, HidesOnlyAnExtensionThatMayBeHidden) {
   EXPECT_FALSE(Item("plain.txt")->HasHiddenExtension());
 }
 
+TEST_F(MarksTest, HidesNoExtensionOfAFileThatHasTakenThePlaceOfTheRecords) {
+  const TFSInfo::Ptr file = FileRecord("a.txt");
+  Replace("a.txt");
+  EXPECT_EQ(file->SetIsExtensionHidden(true), kStatusNotFound);
+  EXPECT_FALSE(Item("a.txt")->HasHiddenExtension());
+}
+
 TEST_F(MarksTest, LockingChangesTheItemAndTheFlagButNoOtherValueOfTheRecord) {
   File("a", "old");
   const TFSInfo::Ptr file = Listed("a");

@@ -1,3 +1,4 @@
+#include "fsaccess/volumes/VolumeInfo.h"
 #include "fsinfo/VirtualKinds.h"
 #include "fsinfo/changes/ChangeTest.h"
 #include "fsinfo/metadata/PwItemRecord.h"
@@ -64,6 +65,25 @@ TEST_F(VirtualAliasTest, ASavedSearchLeadsToTheContainerOfItsHits) {
   search.SetNodeQuery(nullptr);
   EXPECT_EQ(search.FollowAlias(kNoOptions, fOut), kStatusNoTarget);
   EXPECT_EQ(TFSInfo(Trash).FollowAlias(kNoOptions, fOut), kStatusNoTarget);
+}
+
+TEST_F(VirtualAliasTest, TheEntriesForAllServersAndForPeersLeadToTheirVolumes) {
+  struct Roots final : VolumeRootMaker {
+    Roots() { gVolumeDelegate = this; }
+    ~Roots() { gVolumeDelegate = nullptr; }
+    void ReclaimableSpaceChanged(ROSPVolumeID) override {}
+    using VolumeRootMaker::MakeRoot;
+    IItemRecord::Ptr MakeRoot(FSInfoVirtualType kind) override {
+      return std::make_shared<ItemRecord>(std::make_shared<TFSInfo>(kind));
+    }
+  } roots;
+  for (const auto& [kind, volume] :
+       {std::pair(kHqNodeKindAll, NetworkNearby), std::pair(kHqNodeKindSkimlet, PeerSharing)}) {
+    const TRef<HqNodeRef> node =
+        HqBrowserNode::make({.kinds = ZvSet::with({kind}), .isNeighborhood = true});
+    ASSERT_EQ(TFSInfo(NetworkSidebar, node.get()).FollowAlias(kNoOptions, fOut), kStatusOK);
+    EXPECT_EQ(fOut->VirtualType(), volume);
+  }
 }
 
 }  // namespace
