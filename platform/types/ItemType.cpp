@@ -3,9 +3,25 @@
 #include <vector>
 
 #include "platform/files/Files.h"
+#include "platform/files/RawAttributes.h"
 #include "platform/items/ItemTypes.h"
 #include "platform/items/ResourceValues.h"
 #include "platform/types/TypeDatabase.h"
+#include "tamsket/Sources.h"
+
+namespace {
+
+ZbType* Likeliest(std::span<ZbType* const> named, FixedType otherwise) {
+  return named.empty() ? TypeDatabase::shared().fixed(otherwise) : named.front();
+}
+
+// A URL's facts may be those of a listing from before the provider took the contents away.
+bool IsDatalessNow(const Files::Place& place) {
+  size_t size = 0;
+  return Files::RawAttributeSize(place, tamsket::kDatalessAttribute, size) == kNoError;
+}
+
+}  // namespace
 
 ZbType* TypeFromFacts(const QkString& name, const ItemFacts& facts) {
   const TypeDatabase& types = TypeDatabase::shared();
@@ -27,21 +43,25 @@ ZbType* TypeFromFacts(const QkString& name, const ItemFacts& facts) {
       break;
   }
   if (facts.flags & kResourceIsAliasFile) return types.fixed(FixedType::Alias);
-  if (ZbType* const type = types.globs().typeOfName(name.utf8())) return type;
+  const std::span<ZbType* const> named = types.globs().typesOfName(name.utf8());
+  if (named.size() == 1) return named.front();
   // Reading the contents would have them downloaded.
-  if (facts.flags & kItemIsDataless) return types.fixed(FixedType::Bytes);
+  if (facts.flags & kItemIsDataless) return Likeliest(named, FixedType::Bytes);
   // This also keeps us from reading the files of /proc, which claim to be empty and may block.
-  return facts.size == 0 ? types.fixed(FixedType::Empty) : nullptr;
+  return facts.size == 0 ? Likeliest(named, FixedType::Empty) : nullptr;
 }
 
 ZbType* TypeFromContents(QkURLRef url) {
   const TypeDatabase& types = TypeDatabase::shared();
   const TRef<ZvString*> path = url->path();
+  const std::span<ZbType* const> named =
+      types.globs().typesOfName(url->lastPathComponent()->utf8());
   std::vector<uint8_t> start(types.contentsExtent());
   OpenFile file;
   size_t count = 0;
-  if (Files::OpenRegularFile(*path, Files::Access::Read, Files::Links::RefuseLast, file) ||
+  if (IsDatalessNow(*path) ||
+      Files::OpenRegularFile(*path, Files::Access::Read, Files::Links::RefuseLast, file) ||
       Files::Read(file.descriptor(), 0, start, count))
-    return types.fixed(FixedType::Bytes);
-  return types.typeOfContents({reinterpret_cast<const char*>(start.data()), count});
+    return Likeliest(named, FixedType::Bytes);
+  return types.typeOfContents({reinterpret_cast<const char*>(start.data()), count}, named);
 }

@@ -11,5 +11,6 @@ inline constexpr uint8_t kTypeFacts = kStatusFacts | kAttributeFacts;
 // Touches no disk. Null for a file of which only the contents can tell.
 ZbType* TypeFromFacts(const QkString& name, const ItemFacts& facts);
 
-// Reads the first bytes of a regular file. Never null: what cannot be read is plain bytes.
+// Reads the first bytes of a regular file. Never null: what cannot be read, or is dataless by now,
+// has the likeliest type for its name, or is plain bytes.
 ZbType* TypeFromContents(QkURLRef url);

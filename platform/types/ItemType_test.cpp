@@ -9,6 +9,8 @@
 #include <sstream>
 
 #include "platform/items/ResourceValues.h"
+#include "platform/items/URLFacts.h"
+#include "tests/FakeSources.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {
@@ -34,9 +36,19 @@ TEST(ItemType, ComesFromTheKindOfItemThenTheNameThenTheContents) {
       {folder.Write("no UTF-8 \xFF.png", "%PDF-1.4"), "image/png"},
       {folder.Write("paper", "%PDF-1.4"), "application/pdf"},
       {folder.Write("words.nobodys", "some words"), "text/plain"},
+      {folder.Write("font.otf", "OTTO...."), "font/otf"},
       {folder.Write("empty"), "application/x-zerosize"},
       {folder.Path("missing.png"), "(error)"}};
   for (const auto& [path, type] : cases) EXPECT_EQ(TypeOf(URLOf(path)), type) << path;
+}
+
+TEST(ItemType, AFileThatBecameDatalessAfterItsListingIsNotRead) {
+  const TemporaryFolder folder;
+  const TRef<ZvURL*> url = URLOf(folder.Write("paper", "%PDF-1.4"));
+  ItemFacts facts;
+  ASSERT_EQ(KnowFacts(url.get(), kTypeFacts, facts), kNoError);
+  MakeDataless(folder.Path("paper"));
+  EXPECT_EQ(TypeOf(url), "application/octet-stream");
 }
 
 TEST(ItemType, ContentsAreReadOnlyWhenAskedForAndThenKept) {

@@ -73,19 +73,36 @@ MimeGlobs::MimeGlobs(std::span<const std::string> files, const TypeNamed& typeNa
 }
 
 ZbType* MimeGlobs::typeOfName(std::string_view name) const {
-  if (ZbType* const type = fNames.find(name)) return type;
+  const Rule* const rule = ruleOfName(name);
+  return rule ? rule->type : nullptr;
+}
+
+ZbType* MimeGlobs::typeOfExtension(std::string_view extension) const {
+  const Rule* const rule = fExtensions.find(extension);
+  return rule ? rule->type : nullptr;
+}
+
+std::span<ZbType* const> MimeGlobs::typesOfName(std::string_view name) const {
+  const Rule* const rule = ruleOfName(name);
+  if (!rule) return {};
+  if (rule->contenders.empty()) return {&rule->type, 1};
+  return rule->contenders;
+}
+
+const MimeGlobs::Rule* MimeGlobs::ruleOfName(std::string_view name) const {
+  if (const Rule* const rule = fNames.find(name)) return rule;
 
   const size_t tail = std::min(name.size(), fExtensions.longest() + 1);
   for (size_t dot = name.find('.', name.size() - tail); dot != name.npos;
        dot = name.find('.', dot + 1)) {
-    if (ZbType* const type = fExtensions.find(name.substr(dot + 1))) return type;
+    if (const Rule* const rule = fExtensions.find(name.substr(dot + 1))) return rule;
   }
 
   const std::string exact(name);
   const std::string lower = AsciiLower(name);
   for (const Rule& rule : fPatterns) {
     const std::string& subject = rule.isCaseSensitive ? exact : lower;
-    if (fnmatch(rule.text.c_str(), subject.c_str(), 0) == 0) return rule.type;
+    if (fnmatch(rule.text.c_str(), subject.c_str(), 0) == 0) return &rule;
   }
   return nullptr;
 }
@@ -107,17 +124,27 @@ void MimeGlobs::Table::rank() {
           rivals, [&](const Rule& rival) { return rival.type->conformsToType(rule.type); });
       return std::tuple(rule.isCaseSensitive, rule.weight, -static_cast<int>(rule.file), covered);
     });
+
+    for (Rule& rule : entry.second) {
+      for (const Rule& rival : entry.second) {
+        if (std::tie(rival.text, rival.isCaseSensitive, rival.weight, rival.file) ==
+            std::tie(rule.text, rule.isCaseSensitive, rule.weight, rule.file))
+          rule.contenders.push_back(rival.type);
+      }
+      const auto isCovered = [&](const ZbType* type) { return type->conformsToType(rule.type); };
+      if (std::ranges::all_of(rule.contenders, isCovered)) rule.contenders.clear();
+    }
   }
 }
 
-ZbType* MimeGlobs::Table::find(std::string_view text) const {
+const MimeGlobs::Rule* MimeGlobs::Table::find(std::string_view text) const {
   if (text.size() > fLongest) return nullptr;
   char lower[kLongestName];
   std::ranges::transform(text, lower, [](char letter) { return AsciiLower(letter); });
   const auto found = fRules.find(std::string_view(lower, text.size()));
   if (found == fRules.end()) return nullptr;
   for (const Rule& rule : found->second) {
-    if (!rule.isCaseSensitive || rule.text == text) return rule.type;
+    if (!rule.isCaseSensitive || rule.text == text) return &rule;
   }
   return nullptr;
 }

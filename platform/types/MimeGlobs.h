@@ -22,9 +22,12 @@ class MimeGlobs {
   // The contents of the files, the one that overrides the others first.
   MimeGlobs(std::span<const std::string> files, const TypeNamed& typeNamed);
 
-  // Null when no rule matches.
+  // The likeliest type; null when no rule matches.
   ZbType* typeOfName(std::string_view name) const;
-  ZbType* typeOfExtension(std::string_view extension) const { return fExtensions.find(extension); }
+  ZbType* typeOfExtension(std::string_view extension) const;
+  // More than one, the likeliest first, when unrelated types have an equal claim: "*.otf" is a font
+  // or a formula template. Only the contents can then decide.
+  std::span<ZbType* const> typesOfName(std::string_view name) const;
 
  private:
   struct Rule {
@@ -33,6 +36,7 @@ class MimeGlobs {
     int weight = 0;
     bool isCaseSensitive = false;
     size_t file = 0;
+    std::vector<ZbType*> contenders = {};  // with `type`; empty when the rule decides alone
   };
 
   // Rules whose text is compared as it stands.
@@ -40,7 +44,7 @@ class MimeGlobs {
    public:
     void add(Rule rule);
     void rank();
-    ZbType* find(std::string_view text) const;
+    const Rule* find(std::string_view text) const;
     size_t longest() const { return fLongest; }
 
    private:
@@ -49,6 +53,7 @@ class MimeGlobs {
   };
 
   static std::vector<Rule> Parse(std::span<const std::string> files, const TypeNamed& typeNamed);
+  const Rule* ruleOfName(std::string_view name) const;
 
   Table fNames;
   Table fExtensions;

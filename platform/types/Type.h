@@ -23,8 +23,8 @@ class ZbType final : public ZvObject {
   // The extension is without its dot. One that names no such type gives a dynamic type right below
   // `conformingTo`, which is ZbTypeData, ZbTypePackage or ZbTypeItem. Null for an empty extension.
   static TRef<ZbType*> typeWithFilenameExtension(QkStringRef extension, const ZbType* conformingTo);
-  // The declared type that a file's whole name tells ("a.tar.gz", "Makefile"), or null. Allocates
-  // nothing for a known extension.
+  // The likeliest declared type for a file's whole name ("a.tar.gz", "Makefile"), or null.
+  // Allocates nothing for a known extension.
   static ZbType* typeWithFileName(std::string_view name);
 
   ZvString* identifier() const { return fIdentifier.get(); }

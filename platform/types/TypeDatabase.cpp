@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/files/Files.h"
 #include "platform/files/MachineText.h"
 #include "platform/items/ItemTypes.h"
 #include "platform/objects/Locale.h"
@@ -55,8 +56,12 @@ TypeDatabase::TypeDatabase(std::vector<std::string> dataFolders)
 
 std::vector<std::string> TypeDatabase::readFiles(const std::string& name) const {
   std::vector<std::string> files;
-  for (const std::string& folder : fDataFolders)
-    files.push_back(Files::ReadMachineText(folder + "/mime/" + name));
+  for (const std::string& folder : fDataFolders) {
+    const std::string path = folder + "/mime/" + name;
+    OpenFile file;
+    if (Files::OpenRegularFile(path, Files::Access::Read, Files::Links::Follow, file) == kNoError)
+      files.push_back(Files::ReadMachineText(file.descriptor()));
+  }
   return files;
 }
 
@@ -184,8 +189,12 @@ size_t TypeDatabase::contentsExtent() const {
   return std::max(magic().extent(), kTextTestExtent);
 }
 
-ZbType* TypeDatabase::typeOfContents(std::string_view start) const {
-  if (start.empty()) return fixed(FixedType::Empty);
-  if (ZbType* const type = magic().typeOfContents(start)) return type;
-  return fixed(LooksLikeText(start) ? FixedType::PlainText : FixedType::Bytes);
+ZbType* TypeDatabase::typeOfContents(std::string_view start,
+                                     std::span<ZbType* const> contenders) const {
+  ZbType* told = start.empty() ? fixed(FixedType::Empty) : magic().typeOfContents(start);
+  if (!told) told = fixed(LooksLikeText(start) ? FixedType::PlainText : FixedType::Bytes);
+  if (contenders.empty() || std::ranges::find(contenders, told) != contenders.end()) return told;
+  const auto fitting = std::ranges::find_if(
+      contenders, [&](const ZbType* type) { return type->conformsToType(told); });
+  return fitting != contenders.end() ? *fitting : contenders.front();
 }

@@ -7,6 +7,7 @@
 
 #include <memory>
 #include <mutex>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -34,7 +35,8 @@ class TypeDatabase {
   TRef<ZbType*> dynamicType(std::string_view tag) const;
 
   // The type of a file that begins with these bytes; never null. It takes contentsExtent() bytes.
-  ZbType* typeOfContents(std::string_view start) const;
+  // Where the file's name has left contenders, it is one of them.
+  ZbType* typeOfContents(std::string_view start, std::span<ZbType* const> contenders = {}) const;
   size_t contentsExtent() const;
 
   std::string readDescription(const ZbType& type) const;

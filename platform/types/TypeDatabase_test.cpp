@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include "platform/types/MimeComment.h"
 #include "tests/TemporaryFolder.h"
@@ -88,6 +89,23 @@ TEST_F(TypeDatabaseTest, ContentsAreToldByMagicThenByTheTextTest) {
   EXPECT_EQ(OfContents({reinterpret_cast<const char*>(&word), 2}), "text/three");
   EXPECT_EQ(OfContents("cut\tgrüß\n"), "text/plain");
   EXPECT_EQ(OfContents("cut\0"s), "application/octet-stream");
+}
+
+TEST_F(TypeDatabaseTest, ContentsDecideAmongUnrelatedTypesThatClaimAName) {
+  fSystem.Write("mime/subclasses", "a/one a/two\n");
+  fSystem.Write("mime/globs2",
+                "50:a/one:*.kin\n50:a/two:*.kin\n50:a/two:*.open\n50:text/three:*.open\n"
+                "60:a/two:*.heavy\n50:text/three:*.heavy\n");
+  EXPECT_THAT(Types().globs().typesOfName("x.kin"), ElementsAre(Type("a/two")));
+  EXPECT_THAT(Types().globs().typesOfName("x.heavy"), ElementsAre(Type("a/two")));
+  const auto contenders = Types().globs().typesOfName("x.open");
+  EXPECT_EQ(Name(Types().typeOfContents("words", contenders)), "text/three");
+  EXPECT_EQ(Name(Types().typeOfContents("\1\2", contenders)), "a/two");
+}
+
+TEST_F(TypeDatabaseTest, AFifoInPlaceOfAFileIsPassedOver) {
+  ASSERT_EQ(mkfifo(fUser.Path("mime/types").c_str(), 0600), 0);
+  EXPECT_TRUE(Type("a/one"));
 }
 
 TEST_F(TypeDatabaseTest, ADescriptionComesFromTheTypesFileOrIsMadeUp) {
