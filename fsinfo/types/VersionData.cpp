@@ -109,12 +109,13 @@ Versions FetchFontVersion(QkURLRef url) {
 // -- The record's copy
 
 Versions FetchVersions(const TFSInfo& record) {
+  if (record.IsContainer() && !record.IsPackage() && !record.IsFramework()) return TVersionData();
+  // Reading the item would have it downloaded, only to fill a column.
+  if (record.IsDatalessNow()) return std::nullopt;
+
   const TRef<QkURLRef> url = record.QkURL();
+  if (record.IsContainer()) return FetchPlistVersion(url.get());
   if (record.IsFontFile()) return FetchFontVersion(url.get());
-  if (record.IsContainer()) {
-    const bool isBundle = record.IsPackage() || record.IsFramework();
-    return isBundle ? FetchPlistVersion(url.get()) : TVersionData();
-  }
   Versions versions = record.IsApplication() ? FetchPlistVersion(url.get()) : std::nullopt;
   if (!versions) versions = FetchFlatFileVersion(url.get());
   return versions ? versions : FetchOldStyleVersion(record);

@@ -1,6 +1,7 @@
 #include "fsinfo/types/VersionData.h"
 
 #include "fsinfo/RecordTest.h"
+#include "tests/FakeSources.h"
 #include "tests/SampleFont.h"
 
 namespace {
@@ -83,11 +84,18 @@ TEST_F(VersionDataTest, FontsTellWhatTheyAgreeOn) {
   const Font a = {{kVersion, u"3"}, {kCopyright, u"A"}};
   const Font b = {{kVersion, u"3"}, {kCopyright, u"B"}};
   EXPECT_EQ(Texts(FileRecord("one.ttf", Bytes(a))), "3|3||A");
+  EXPECT_EQ(Texts(FileRecord("one.otf", "OTTO" + Bytes(a).substr(4))), "3|3||A");
   EXPECT_EQ(Texts(FileRecord("two.ttc", Collection({a, b}))), "3|3||");
   EXPECT_EQ(Texts(FileRecord("three.ttc", Collection({a, b, a}))), "3|3||A");
   EXPECT_EQ(
       FileRecord("cut.ttf", Bytes(a).substr(0, 40))->FetchVersionMetaData(kFetchSynchronously),
       kStatusPending);
+}
+
+TEST_F(VersionDataTest, ADatalessItemIsNotRead) {
+  const auto font = FileRecord("away.ttf", Bytes({{kVersion, u"3"}}));
+  MakeDataless(At("away.ttf"));
+  EXPECT_EQ(font->FetchVersionMetaData(kFetchSynchronously), kStatusPending);
 }
 
 TEST_F(VersionDataTest, AFresherRecordsTextsAreTakenWhenVersionsWereWantedOrByForce) {
