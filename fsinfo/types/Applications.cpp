@@ -69,8 +69,10 @@ int32_t TFSInfo::SetAppCategories(QkArrayRef categories) {
 }
 
 bool TFSInfo::SynchronizeAppCategories(const TFSInfo& newer, PropertySet& changed) {
-  if (!CopyAppCategories() || newer.FetchAppCategories() != kStatusOK) return false;
-  if (!CategoriesDiffer(*this, newer)) return false;
+  if (!CopyAppCategories()) return false;
+  // A record that was made without fetching does not know yet that it is an application.
+  newer.FetchProperties(/*withXjProperties=*/true);
+  if (newer.FetchAppCategories() != kStatusOK || !CategoriesDiffer(*this, newer)) return false;
   Store(&TFSInfoOverflow::appCategories, newer.CopyAppCategories());
   changed.insert(prAppCategories);
   return true;

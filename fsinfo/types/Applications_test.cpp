@@ -130,7 +130,9 @@ TEST_F(ApplicationsTest, ChangedCategoriesAreToldOnlyToWhoHasReadThem) {
   EXPECT_EQ(Differences(asked, newer), PropertySet{});
   ASSERT_EQ(newer->FetchAppCategories(), kStatusOK);
   EXPECT_EQ(Differences(asked, newer), PropertySet{prAppCategories});
-  EXPECT_TRUE(asked->SynchronizeAppCategories(*newer, changed));
+  TFSInfo notFetched;
+  notFetched.initializeWithoutFetching(URL("Tool.app").get());
+  EXPECT_TRUE(asked->SynchronizeAppCategories(notFetched, changed));
   EXPECT_EQ(changed, PropertySet{prAppCategories});
   EXPECT_TRUE(HasCategories(asked, kGames));
 }
