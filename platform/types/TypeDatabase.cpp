@@ -1,6 +1,7 @@
 #include "platform/types/TypeDatabase.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "platform/files/Files.h"
 #include "platform/files/MachineText.h"
@@ -31,6 +32,23 @@ std::string OwnIconName(std::string_view identifier) {
   return name;
 }
 
+// Empty when there is no such regular file.
+std::string ReadFile(const std::string& dataFolder, const std::string& name) {
+  const std::string path = dataFolder + "/mime/" + name;
+  OpenFile file;
+  if (Files::OpenRegularFile(path, Files::Access::Read, Files::Links::Follow, file)) return {};
+  return Files::ReadMachineText(file.descriptor());
+}
+
+template <class Visit>
+void ForEachPair(std::string_view text, char separator, Visit visit) {
+  while (!text.empty()) {
+    std::string_view second = TakeField(text, '\n');
+    const std::string_view first = TakeField(second, separator);
+    if (!second.empty()) visit(first, second);
+  }
+}
+
 }  // namespace
 
 const TypeDatabase& TypeDatabase::shared() {
@@ -41,12 +59,7 @@ const TypeDatabase& TypeDatabase::shared() {
 TypeDatabase::TypeDatabase(std::vector<std::string> dataFolders)
     : fDataFolders(std::move(dataFolders)) {
   for (const FixedTypeRow& row : kFixedTypes) declare(row.identifier);
-  for (const std::string& file : readFiles("types")) {
-    for (std::string_view text = file; !text.empty();) declare(TakeField(text, '\n'));
-  }
-  forEachPair("aliases", ' ', [&](std::string_view alias, std::string_view identifier) {
-    if (ZbType* const type = declared(identifier)) fByIdentifier.emplace(alias, type);
-  });
+  readTypes();
   readIcons();
   readParents();
   fGlobs = MimeGlobs(readFiles("globs2"), [this](auto name) { return declared(name); });
@@ -56,24 +69,26 @@ TypeDatabase::TypeDatabase(std::vector<std::string> dataFolders)
 
 std::vector<std::string> TypeDatabase::readFiles(const std::string& name) const {
   std::vector<std::string> files;
-  for (const std::string& folder : fDataFolders) {
-    const std::string path = folder + "/mime/" + name;
-    OpenFile file;
-    if (Files::OpenRegularFile(path, Files::Access::Read, Files::Links::Follow, file) == kNoError)
-      files.push_back(Files::ReadMachineText(file.descriptor()));
-  }
+  for (const std::string& folder : fDataFolders) files.push_back(ReadFile(folder, name));
   return files;
+}
+
+// From the system's folder to the user's, so that a package which adds to a type under one of its
+// aliases ("text/xml") does not make a second type of it.
+void TypeDatabase::readTypes() {
+  for (const std::string& folder : std::views::reverse(fDataFolders)) {
+    const std::string types = ReadFile(folder, "types");
+    for (std::string_view text = types; !text.empty();) declare(TakeField(text, '\n'));
+    ForEachPair(ReadFile(folder, "aliases"), ' ',
+                [&](std::string_view alias, std::string_view identifier) {
+                  if (ZbType* const type = declared(identifier)) fByIdentifier.emplace(alias, type);
+                });
+  }
 }
 
 template <class Visit>
 void TypeDatabase::forEachPair(const std::string& name, char separator, Visit visit) const {
-  for (const std::string& file : readFiles(name)) {
-    for (std::string_view text = file; !text.empty();) {
-      std::string_view second = TakeField(text, '\n');
-      const std::string_view first = TakeField(second, separator);
-      if (!second.empty()) visit(first, second);
-    }
-  }
+  for (const std::string& file : readFiles(name)) ForEachPair(file, separator, visit);
 }
 
 void TypeDatabase::declare(std::string_view identifier) {

@@ -48,6 +48,7 @@ class TypeDatabase {
 
   ZbType* declared(std::string_view identifier) const;
   void declare(std::string_view identifier);
+  void readTypes();
   void readIcons();
   void readParents();
   const MimeMagic& magic() const;

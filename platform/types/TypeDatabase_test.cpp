@@ -57,6 +57,13 @@ TEST_F(TypeDatabaseTest, TheUsersDatabaseOverridesTheSystems) {
   EXPECT_EQ(OfName("x.both"), "a/two");
 }
 
+TEST_F(TypeDatabaseTest, TheUserMayAddToATypeUnderItsAlias) {
+  fSystem.Write("mime/aliases", "a/first a/one\n");
+  fUser.Write("mime/types", "a/first\n");
+  fUser.Write("mime/globs2", "50:a/first:*.new\n");
+  EXPECT_EQ(OfName("x.new"), "a/one");
+}
+
 TEST_F(TypeDatabaseTest, EveryTypeLiesBelowTheFixedOnesEvenInACircle) {
   fSystem.Write("mime/subclasses", "a/one a/two\na/two a/one\n");
   fSystem.Write("mime/aliases", "a/first a/one\n");
