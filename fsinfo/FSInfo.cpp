@@ -31,7 +31,7 @@ TFSInfo::TFSInfo(const TFSInfo& other) : fVirtualType(other.fVirtualType) {
     network->node = std::make_shared<TNWNode>(*network->node);
 }
 
-TFSInfo::TFSInfo(QkURLRef folder, const FolderEntry& entry) {
+TFSInfo::TFSInfo(QkURLRef folder, const FolderEntry& entry, QkURLRef folderReference) {
   const TString name = ZvString::withFileName(entry.name);
   const bool isFolder = entry.kind == ItemKind::Folder;
   const TRef<ZvURL*> pathURL = ZvURL::fileURL(folder, name.Held(), isFolder);
@@ -42,7 +42,8 @@ TFSInfo::TFSInfo(QkURLRef folder, const FolderEntry& entry) {
     return;
 
   const TRef<ZvURL*> reference =
-      folder->isFileReferenceURL() ? QkURLCreateFileReferenceURL(folder, entry) : nullptr;
+      folderReference && folderReference->isFileReferenceURL()
+          ? QkURLCreateFileReferenceURL(folderReference, entry) : nullptr;
   SetURLs(reference ? reference : pathURL, pathURL);
   SetItemName(name);
   if (name.IndexOf(u':') >= 0) SetDisplayName(ColonsToSlashes(name));

@@ -79,9 +79,9 @@ class TFSInfo {
   TFSInfo() = default;
   TFSInfo(const TFSInfo& other);  // without its open file
   TFSInfo& operator=(const TFSInfo&) = delete;
-  // A record that is never fetched, of an entry that a directory read gave. `folder` is the
-  // parent's URL; when that is a file reference, the record gets one too.
-  TFSInfo(QkURLRef folder, const FolderEntry& entry);
+  // A record that is never fetched, of an entry that a directory read gave. `folder` is the URL of
+  // the parent's path. With a file reference to the parent, the record gets one too.
+  TFSInfo(QkURLRef folder, const FolderEntry& entry, QkURLRef folderReference = nullptr);
 
   // With a file reference the record follows its item when that moves. It costs a call to the disk
   // and some 200 bytes.

@@ -37,20 +37,44 @@ int32_t TFSIterator::Next(IChildRecord& record) {
 }
 
 int32_t TFSIterator::NextRaw(IChildRecord& record) {
-  if (const int32_t status = fEnumerator ? 0 : Reset()) return status;
   TRef<ZvURL*> url;
+  if (const int32_t status = NextURL(url)) return status;
+  const int32_t status = record.InitializeAsChild(url.get(), fProperties);
+  if (status == 0) return 0;
+  PassOver(url.get(), status);
+  return kStatusNoOperation;
+}
+
+int32_t TFSIterator::ReadURLs(std::vector<TRef<ZvURL*>>& urls) {
+  while (true) {
+    TRef<ZvURL*> url;
+    const int32_t status = NextURL(url);
+    if (status == 0) {
+      urls.push_back(std::move(url));
+    } else if (status != kStatusNoOperation) {
+      return status == kStatusEndOfWalk ? 0 : status;
+    }
+  }
+}
+
+void TFSIterator::PassOver(QkURLRef url, int32_t status) {
+  NoteUnread(url, status);
+  if (fLogFailures && !TQkURLInfo::VolumeIsAll(url, kVolumeIsLeftOut))
+    LogFailure("TFSIterator initialize failed, skipping %{public}@, status = %d", url, status);
+}
+
+int32_t TFSIterator::NextURL(TRef<ZvURL*>& url) {
+  if (const int32_t status = fEnumerator ? 0 : Reset()) return status;
   TRef<QkErrorRef> error;
   if (fEnumerator->next(url, error) == QkURLEnumeratorResult::End) return kStatusEndOfWalk;
-  const int32_t status =
-      error ? TranslateQkError(error.get()) : record.InitializeAsChild(url.get(), fProperties);
-  if (status == 0) return 0;
+  if (!error) return 0;
 
-  if (status != kStatusNotFound) fUnreadNames.emplace_back(url->lastPathComponent());
-  if (fLogFailures && error) {
-    LogFailure("kQkURLEnumeratorError for %{public}@, status = %d", url.get(), status);
-  } else if (fLogFailures && !TQkURLInfo::VolumeIsAll(url.get(), kVolumeIsLeftOut)) {
-    LogFailure("TFSIterator initialize failed, skipping %{public}@, status = %d", url.get(),
-               status);
-  }
+  const int32_t status = TranslateQkError(error.get());
+  NoteUnread(url.get(), status);
+  if (fLogFailures) LogFailure("kQkURLEnumeratorError for %{public}@, status = %d", url.get(), status);
   return kStatusNoOperation;
+}
+
+void TFSIterator::NoteUnread(QkURLRef url, int32_t status) {
+  if (status != kStatusNotFound) fUnreadNames.emplace_back(url->lastPathComponent());
 }

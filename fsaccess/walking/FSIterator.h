@@ -35,10 +35,18 @@ class TFSIterator {
   // One step to an item of any kind; -8062 when it gave nothing.
   int32_t NextRaw(IChildRecord& record);
 
+  // For a caller that fills many records at once: the URLs of all items that are left, which know
+  // the values of the keys. Whoever cannot fill a record from one tells PassOver. 0 at the end.
+  int32_t ReadURLs(std::vector<TRef<ZvURL*>>& urls);
+  void PassOver(QkURLRef url, int32_t status);
+
   // The items passed over so far for another reason than that they are gone.
   const std::vector<TString>& UnreadNames() const { return fUnreadNames; }
 
  private:
+  int32_t NextURL(TRef<ZvURL*>& url);  // -8062 for an item that cannot be read
+  void NoteUnread(QkURLRef url, int32_t status);
+
   const TRef<QkURLRef> fFolder;
   const ResourceKeySet fKeys;
   const XjProperties fProperties;

@@ -6,13 +6,16 @@
 #include "foundation/StatusTranslation.h"
 #include "foundation/StoreNames.h"
 #include "fsaccess/items/NewFileCoordinator.h"
-#include "fsinfo/RecordAdapters.h"
+#include "fsaccess/walking/FSIterator.h"
 #include "platform/files/FolderReader.h"
 #include "platform/threads/Dispatch.h"
+#include "platform/threads/Parallel.h"
 
 namespace {
 
 constexpr std::chrono::seconds kLongestWaitForContents{10};
+// About 0.15 ms of work: a smaller folder is done before another thread has woken.
+constexpr size_t kRecordsAtOnce = 384;
 
 bool IsStoreDraft(const TString& name) {
   return name.Utf8() == kStoreDraftName;
@@ -41,12 +44,21 @@ int32_t Materialize(const TFSInfo& folder) {
   return folder.IsDatalessNow() ? TranslateQkError(error.get()) : kStatusOK;
 }
 
-// The icon of an item that is being written shows the progress, and is wanted at once.
-void FetchIconIfInProgress(const TFSInfo& child) {
-  if (!child.Has(RecordFlag::kShowsProgress)) return;
-  TRef<IconRef> icon;
-  bool changed = false;
-  child.CopyIconRef(kNoOptions, icon, changed);
+// The record keeps the listing's URL, which knows its values already. The store's draft gets none.
+int32_t MakeChild(QkURLRef url, XjProperties properties, TFSInfo::Ptr& out) {
+  TFSInfo::Ptr child = std::make_shared<TFSInfo>();
+  if (const int32_t status = child->initialize(url, properties, TFSInfo::Reference::kAsGiven))
+    return status;
+  if (IsStoreDraft(child->Name())) return kStatusOK;
+
+  // The icon of an item that is being written shows the progress, and is wanted at once.
+  if (child->Has(RecordFlag::kShowsProgress)) {
+    TRef<IconRef> icon;
+    bool changed = false;
+    child->CopyIconRef(kNoOptions, icon, changed);
+  }
+  out = std::move(child);
+  return kStatusOK;
 }
 
 }  // namespace
@@ -91,7 +103,7 @@ int32_t TFSInfoSynchronizer::ReadDirectory(bool useReferenceURLs) {
     }
     if (IsOrdinary(*entry.kind))
       fChildren.push_back(
-          std::make_shared<TFSInfo>(reference ? reference.get() : url.get(), entry));
+          std::make_shared<TFSInfo>(url.get(), entry, reference.get()));
   }
   return kStatusNotFetched;
 }
@@ -104,16 +116,24 @@ int32_t TFSInfoSynchronizer::Iterate(const Options& options) {
                               ? TFSInfo::IterationInfoPropertyKeys()
                               : TFSInfo::IterationFullSetOfPropertyKeys();
   TFSIterator walk(fParentInfo->QkURL().get(), keys, options.properties, options.logFailures);
-  while (true) {
-    TFSInfo::Ptr child = std::make_shared<TFSInfo>();
-    ChildRecord record(*child);
-    if (const int32_t status = walk.Next(record)) {
-      fUnreadNames = walk.UnreadNames();
-      std::erase_if(fUnreadNames, IsStoreDraft);
-      return status == kStatusEndOfWalk ? kStatusOK : status;
+  std::vector<TRef<ZvURL*>> urls;
+  const int32_t status = walk.ReadURLs(urls);
+
+  // On one thread, filling the records would take a third as long as reading their values did.
+  std::vector<int32_t> statuses(urls.size());
+  fChildren.resize(urls.size());
+  ForEachRangeInParallel(urls.size(), kRecordsAtOnce, [&](size_t begin, size_t end) {
+    for (size_t i = begin; i < end; ++i) {
+      statuses[i] = MakeChild(urls[i].get(), options.properties, fChildren[i]);
+      if (statuses[i] == kStatusOK) urls[i] = nullptr;  // while it is in this processor's cache
     }
-    if (IsStoreDraft(child->Name())) continue;
-    FetchIconIfInProgress(*child);
-    fChildren.push_back(std::move(child));
+  });
+  std::erase(fChildren, nullptr);
+
+  for (size_t i = 0; i < urls.size(); ++i) {
+    if (statuses[i] != kStatusOK) walk.PassOver(urls[i].get(), statuses[i]);
   }
+  fUnreadNames = walk.UnreadNames();
+  std::erase_if(fUnreadNames, IsStoreDraft);
+  return status;
 }

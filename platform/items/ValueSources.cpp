@@ -60,6 +60,12 @@ int64_t FileFlagsOf(const ItemFacts& facts) {
   return flags;
 }
 
+// As pathExtension tells, without making a string for each item of a listing.
+bool HasExtension(std::string_view name) {
+  const size_t dot = name.rfind('.');
+  return dot != name.npos && dot > 0 && dot + 1 < name.size();
+}
+
 TRef<ZvObject*> WayfenData(const ItemFacts& facts) {
   if (facts.wayfenInfo == WayfenInfo()) return nullptr;
   return ZvData::with(facts.wayfenInfo);
@@ -288,6 +294,6 @@ uint32_t FlagsFromFacts(uint32_t mask, QkURLRef url, const ItemFacts& facts) {
       [&] { return facts.flags & kItemIsMarkedHidden || name->hasPrefix(*"."_qk); });
   add(kResourceIsPackage, [&] { return IsPackage(*name, facts); });
   add(kResourceIsApplication, [&] { return IsApplication(*name, facts); });
-  add(kResourceCanSetHiddenExtension, [&] { return name->pathExtension()->length() > 0; });
+  add(kResourceCanSetHiddenExtension, [&] { return HasExtension(name->utf8()); });
   return flags;
 }
