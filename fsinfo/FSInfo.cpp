@@ -41,9 +41,9 @@ TFSInfo::TFSInfo(QkURLRef folder, const FolderEntry& entry, QkURLRef folderRefer
       initialize(pathURL.get(), XjProperties::Fetch) == kStatusOK)
     return;
 
-  const TRef<ZvURL*> reference =
-      folderReference && folderReference->isFileReferenceURL()
-          ? QkURLCreateFileReferenceURL(folderReference, entry) : nullptr;
+  const TRef<ZvURL*> reference = folderReference && folderReference->isFileReferenceURL()
+                                     ? QkURLCreateFileReferenceURL(folderReference, entry)
+                                     : nullptr;
   SetURLs(reference ? reference : pathURL, pathURL);
   SetItemName(name);
   if (name.IndexOf(u':') >= 0) SetDisplayName(ColonsToSlashes(name));

@@ -71,7 +71,8 @@ int32_t TFSIterator::NextURL(TRef<ZvURL*>& url) {
 
   const int32_t status = TranslateQkError(error.get());
   NoteUnread(url.get(), status);
-  if (fLogFailures) LogFailure("kQkURLEnumeratorError for %{public}@, status = %d", url.get(), status);
+  if (fLogFailures)
+    LogFailure("kQkURLEnumeratorError for %{public}@, status = %d", url.get(), status);
   return kStatusNoOperation;
 }
 

@@ -102,8 +102,7 @@ int32_t TFSInfoSynchronizer::ReadDirectory(bool useReferenceURLs) {
       entry.kind = status.kind;
     }
     if (IsOrdinary(*entry.kind))
-      fChildren.push_back(
-          std::make_shared<TFSInfo>(url.get(), entry, reference.get()));
+      fChildren.push_back(std::make_shared<TFSInfo>(url.get(), entry, reference.get()));
   }
   return kStatusNotFetched;
 }

@@ -7,6 +7,7 @@
 #include "platform/files/FolderChanges.h"
 #include "tests/FakeSources.h"
 #include "tests/InterceptedCalls.h"
+#include "tests/MountedVolume.h"
 
 namespace {
 
@@ -131,6 +132,37 @@ TEST_F(ChildrenFetcherTest, OnlyAChildThatShowsProgressHasItsIconAtOnce) {
   ASSERT_EQ(Fetch(Record(), kIterator), kStatusOK);
   EXPECT_TRUE(fChildren.at("copying")->CopyIconRef());
   EXPECT_FALSE(fChildren.at("done")->CopyIconRef());
+}
+
+TEST_F(ChildrenFetcherTest, ALargeFolderKeepsTheOrderOfItsEntries) {
+  for (int i = 0; i < 1000; ++i) Write(std::to_string(i));
+  TFSInfoSynchronizer fetcher(Record());
+  ASSERT_EQ(fetcher.FetchChildren(kIterator), kStatusOK);
+  for (const auto& entry : std::filesystem::directory_iterator(Path())) {
+    const TFSInfo::Ptr child = fetcher.Next();
+    ASSERT_TRUE(child);
+    ASSERT_EQ(child->Name().Str(), entry.path().filename());
+  }
+  EXPECT_FALSE(fetcher.Next());
+}
+
+using ChildrenFetcherAsRoot = ChildrenFetcherTest;
+
+TEST_F(ChildrenFetcherAsRoot, EntriesWithoutAKindAreAskedForIt) {
+  const MountedVolume volume("mkfs.ext2 -O ^filetype", "rw", 4 << 20);
+  if (!volume.IsMounted()) GTEST_SKIP() << "may not mount";
+  File(volume.Path("a/file"));
+  Folder(volume.Path("a/folder"));
+  ASSERT_EQ(Files::MakePipe(volume.Path("a/pipe"), 0600), kNoError);
+  EXPECT_EQ(Fetch(Record(volume.Path("a")), kDirectoryRead), kStatusNotFetched);
+  ASSERT_THAT(fChildren, ElementsAre(Key("file"), Key("folder")));
+  EXPECT_TRUE(fChildren.at("folder")->IsContainer());
+
+  const TFSInfo::Ptr folder = Record(volume.Path("a"));
+  if (InterceptCalls(
+          {SYS_statx}, [] { return EIO; }, [&] { Fetch(folder, kDirectoryRead); })) {
+    EXPECT_THAT(fUnread, UnorderedElementsAre("file", "folder", "pipe"));
+  }
 }
 
 TEST(ChildrenFetcherWithProviders, ADatalessFolderIsListedOnlyOnceItsEntriesAreThere) {

@@ -268,6 +268,7 @@ TEST_F(SynchronizeTest, AValueOfTheURLThatWasNeverReadHasNotChanged) {
 using SynchronizeAsRoot = SynchronizeTest;
 
 TEST_F(SynchronizeAsRoot, AnotherOwnerOrGroupIsFound) {
+  if (geteuid() != 0) GTEST_SKIP() << "needs root";
   File("file");
   TFSInfo::Ptr older = Child("file");
   ASSERT_EQ(Files::SetOwner(Path("file"), 1, older->GetUserGroups()), kNoError);
