@@ -148,7 +148,10 @@ int32_t TagEncoding::EncodedTagsAndLabel(QkArrayRef pair, TRef<QkArrayRef>& enco
   };
   const auto number = qk_cast<QkNumberRef>(entry(1));
   label = number ? static_cast<int16_t>(number->int64Value()) : 0;
-  return EncodedTags(qk_cast<QkArrayRef>(entry(0)), encoded);
+  // Taking anything else for "no tags" would remove those that the item has.
+  const auto tags = qk_cast<QkArrayRef>(entry(0));
+  if (!tags && entry(0) && entry(0) != kQkNull) return kStatusWrongType;
+  return EncodedTags(tags, encoded);
 }
 
 std::set<TString> TagEncoding::TagsFromAttributes(QkArrayRef dictionaries) {

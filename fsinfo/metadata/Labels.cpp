@@ -1,4 +1,6 @@
 // The colour label of an item, a hit or a tag.
+#include "fsinfo/metadata/Labels.h"
+
 #include <algorithm>
 
 #include "foundation/Cast.h"
@@ -53,10 +55,13 @@ int32_t SetLabelOfHit(const PropertyWrite& write) {
   TFSInfo::Ptr target;
   if (const int32_t status = write.record.FollowAlias(write.options, target)) return status;
   if (!target) return kStatusNoItem;
+  // The target is whatever has the hit's path now.
+  const TRef<PwItemRef> item = write.record.CachedPwItem();
+  if (target->GetPwItemRef().get() != item.get()) return kStatusNotFound;
+
   const int32_t status = PropertyFunctions::SetLabel(
       {*target, write.value, write.volume, write.options | kDontTellSearches});
-  if (status == kStatusOK)
-    NotifyHitsOfChange(write.value, prLabel, write.record.CachedPwItem().get());
+  if (status == kStatusOK) NotifyHitsOfChange(write.value, prLabel, item.get());
   return status;
 }
 
@@ -76,9 +81,16 @@ int16_t TFSInfo::GetLabel() const {
   return WayfenLabel(GetWayfenInfo());
 }
 
+int32_t ExchangeLabel(const TFSInfo& record, int16_t label, int16_t& previous) {
+  return UpdateWayfenInfo(record, [&](WayfenInfo& info) {
+    previous = WayfenLabel(info);
+    SetWayfenLabel(info, label);
+  });
+}
+
 int32_t TFSInfo::SetLabel(int16_t label) {
-  InitializeIfQueryHit();
-  return UpdateWayfenInfo(*this, [&](WayfenInfo& info) { SetWayfenLabel(info, label); });
+  int16_t previous = 0;
+  return ExchangeLabel(*this, label, previous);
 }
 
 void TFSInfo::SetPwItemLabel(int16_t label) const {
@@ -106,13 +118,13 @@ int32_t PropertyFunctions::SetLabel(const PropertyWrite& write) {
   if (record.IsQueryHit()) return SetLabelOfHit(write);
 
   return write.With<int16_t>([&](int16_t label) -> int32_t {
-    if (label == record.GetLabel()) return kStatusOK;
+    if (record.IsVirtual() && label == record.GetLabel()) return kStatusOK;
     if (record.IsTag()) return SetLabelOfTag(record, label);
-    if (!record.QkURL()) return kStatusNoItem;
 
-    const int32_t status = record.SetLabel(label);
+    int16_t previous = 0;
+    const int32_t status = ExchangeLabel(record, label, previous);
     if (status == kStatusAccessDenied) return SetLabelThroughHelper(record, label, write.options);
-    if (status == kStatusOK && !HasAny(write.options, kDontTellSearches))
+    if (status == kStatusOK && label != previous && !HasAny(write.options, kDontTellSearches))
       NotifyHitsOfChange(write.value, prLabel, record.GetPwItemRef().get());
     return status;
   });

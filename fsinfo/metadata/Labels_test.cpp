@@ -125,4 +125,10 @@ TEST_F(LabelsTest, AListedTagKeepsItsLabelInItsList) {
   EXPECT_TRUE(tag->IsLabelTagNode());
 }
 
+TEST_F(LabelsTest, ALabelCanBeTakenBackThroughTheSameRecord) {
+  ASSERT_EQ(Put(fRecord, prLabel, kRed), kStatusOK);
+  ASSERT_EQ(Put(fRecord, prLabel, int16_t{0}), kStatusOK);
+  EXPECT_EQ(Record("a")->GetLabel(), 0);
+}
+
 }  // namespace

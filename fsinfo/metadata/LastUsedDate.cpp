@@ -33,7 +33,7 @@ void TFSInfo::InvalidateLastUsedAndAddedDates() const {
 
 void TFSInfo::MarkAsUsed() const {
   // A file that may be opened but not changed simply keeps its date.
-  if (const TRef<PwItemRef> item = PwItemCreateWithURL(QkURL().get())) {
+  if (const TRef<PwItemRef> item = PwItemCreateWithURL(CreateQkURLRef().get())) {
     PwItemSetAttribute(item.get(), kPwItemLastUsedDate,
                        ZvDate::with(QkAbsoluteTimeGetCurrent()).get());
   }

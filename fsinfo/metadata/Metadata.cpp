@@ -34,7 +34,8 @@ TRef<RzSearchableItem*> TFSInfo::RzItem() const {
 TRef<PwItemRef> TFSInfo::GetPwItemRef() const {
   if (IsQueryHit() && RzItem()) return nullptr;
   if (TRef<PwItemRef> cached = CachedPwItem()) return cached;
-  TRef<PwItemRef> item = PwItemCreateWithURL(MakeURL().get());
+  // The record's path may lead to another file by now, and its reference never does.
+  TRef<PwItemRef> item = PwItemCreateWithURL((ItemURL() ? CreateQkURLRef() : MakeURL()).get());
   if (item) SetPwItemRef(item.get());
   return item;
 }
@@ -51,7 +52,10 @@ void TFSInfo::SetPwItemRef(PwItemRef item) const {
     if (!fOverflow->metadata) fOverflow->metadata = TPwItemRecord::Make(item);
     metadata = fOverflow->metadata;
   }
+  const bool isOtherFile = metadata->PwItem().get() != item;
   metadata->SetPwItem(item);
+  // After an atomic save a hit is given the new file. Its URLs are made again on first need.
+  if (isOtherFile && IsQueryHit()) SetURLs(nullptr, nullptr);
 }
 
 // -- Comparing with another record of the item

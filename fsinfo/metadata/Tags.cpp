@@ -1,10 +1,13 @@
 // The tags that an item or a hit bears. fsaccess/items/TagEncoding.h has their two forms.
+#include <optional>
+
 #include "foundation/Cast.h"
+#include "foundation/StatusTranslation.h"
 #include "fsaccess/items/TagEncoding.h"
-#include "fsinfo/WayfenUpdate.h"
+#include "fsinfo/changes/RecordRoute.h"
+#include "fsinfo/metadata/Labels.h"
 #include "fsinfo/metadata/PwItemRecord.h"
 #include "fsinfo/properties/PropertyFunctions.h"
-#include "platform/files/WayfenLabel.h"
 #include "platform/items/MetadataAttributes.h"
 
 namespace {
@@ -30,41 +33,58 @@ TRef<QkArrayRef> TagDictionaries(QkArrayRef encodedTags) {
   return tags;
 }
 
-TRef<ZvDictionary*> TagsAndLabel(QkArrayRef encodedTags, int16_t label) {
-  return ZvDictionary::with(
-      {{_kPwItemUserTags, as_zv(encodedTags)}, {_kPwItemWayfenLabel, ZvNumber::with(label)}});
+// In the writers, null removes the tags, and without a label the item keeps the one it has.
+int32_t WriteTagsForPath(TFSInfo& record, QkArrayRef encodedTags, std::optional<int16_t> label) {
+  ReachedItem item;
+  if (const int32_t status = ReachItemOf(record, item)) return status;
+  ZvObject* const value = as_zv(encodedTags);
+  const auto values = ZvDictionary::with({{_kPwItemUserTags, value ? value : kQkNull}});
+  if (const ErrorNumber error = SetMetadataAttributes(item.place(), values.get()))
+    return TranslatePOSIXError(error, nullptr);
+  return encodedTags && label ? record.SetLabel(*label) : kStatusOK;
 }
 
-// In both writers, null removes the tags.
-int32_t WriteTagsForPath(const TFSInfo& record, QkArrayRef encodedTags, int16_t label) {
-  const TRef<QkURLRef> url = record.QkURL();
-  if (!_QkURLIsFileURL(url.get())) return kStatusNoItem;
-  const ErrorNumber error =
-      encodedTags
-          ? _PwItemSetAttributesWithURL(url.get(), TagsAndLabel(encodedTags, label).get())
-          : _PwItemRemoveAttributesWithURL(url.get(), ZvArray::with({_kPwItemUserTags}).get());
-  return error ? kStatusNoItem : kStatusOK;
-}
-
-int32_t WriteTagsForPwItem(const TFSInfo& record, QkArrayRef encodedTags, int16_t label) {
+int32_t WriteTagsForPwItem(const TFSInfo& record, QkArrayRef encodedTags,
+                           std::optional<int16_t> label) {
   const TPwItemRecord::Ptr metadata = record.MetadataRecord();
   const TRef<PwItemRef> item = metadata ? metadata->PwItem() : nullptr;
   if (!item) return kStatusIOError;
 
   // Each value is cached as soon as the disk has it, whatever becomes of the other.
-  const auto write = [&](QkStringRef name, const TRef<ZvObject*>& value) {
-    if (PwItemSetAttribute(item.get(), name, value.get()) != kNoError) return false;
+  const auto write = [&](QkStringRef name, const TRef<ZvObject*>& value) -> int32_t {
+    if (const ErrorNumber error = PwItemSetAttribute(item.get(), name, value.get()))
+      return TranslatePOSIXError(error, nullptr);
     metadata->SetAttributeValue(name, value);
-    return true;
+    return kStatusOK;
   };
-  const bool written = write(_kPwItemUserTags, encodedTags ? encodedTags->copy() : nullptr) &&
-                       write(_kPwItemWayfenLabel, ZvNumber::with(label));
-  return written ? kStatusOK : kStatusIOError;
+  const int32_t status = write(_kPwItemUserTags, encodedTags ? encodedTags->copy() : nullptr);
+  return status == kStatusOK && label ? write(_kPwItemWayfenLabel, ZvNumber::with(*label)) : status;
+}
+
+int32_t WriteTags(TFSInfo& record, QkArrayRef encodedTags, std::optional<int16_t> label) {
+  if (encodedTags && encodedTags->count() == 0) encodedTags = nullptr;
+  return record.IsQueryHit() ? WriteTagsForPwItem(record, encodedTags, label)
+                             : WriteTagsForPath(record, encodedTags, label);
+}
+
+// What clients are told when tags cannot be written, whatever the cause.
+int32_t StatusOfFailedWrite(const TFSInfo& record) {
+  return record.IsQueryHit() ? kStatusIOError : kStatusNoItem;
 }
 
 // A client in C can hand over any object as an array.
 bool IsArrayOrNull(QkArrayRef value) {
   return !value || qk_cast<QkArrayRef>(value);
+}
+
+int32_t SetTags(TFSInfo& record, QkArrayRef tags, bool alreadyEncoded,
+                std::optional<int16_t> label) {
+  if (!IsArrayOrNull(tags)) return kStatusWrongType;
+  TRef<QkArrayRef> encoded = tags;
+  if (!alreadyEncoded) {
+    if (const int32_t status = TagEncoding::EncodedTags(tags, encoded)) return status;
+  }
+  return WriteTags(record, encoded.get(), label) ? StatusOfFailedWrite(record) : kStatusOK;
 }
 
 }  // namespace
@@ -80,13 +100,7 @@ TRef<QkArrayRef> TFSInfo::CopyTagsAndAttributes(bool fetch) const {
 }
 
 int32_t TFSInfo::SetTagsAndAttributes(QkArrayRef tags, bool alreadyEncoded, int16_t label) {
-  if (!IsArrayOrNull(tags)) return kStatusWrongType;
-  TRef<QkArrayRef> encoded = tags && tags->count() > 0 ? tags : nullptr;
-  if (encoded && !alreadyEncoded) {
-    if (const int32_t status = TagEncoding::EncodedTags(tags, encoded)) return status;
-  }
-  return IsQueryHit() ? WriteTagsForPwItem(*this, encoded.get(), label)
-                      : WriteTagsForPath(*this, encoded.get(), label);
+  return SetTags(*this, tags, alreadyEncoded, label);
 }
 
 int32_t TFSInfo::SetTagsAndAttributesLabel(QkArrayRef tagsAndLabel) {
@@ -96,18 +110,15 @@ int32_t TFSInfo::SetTagsAndAttributesLabel(QkArrayRef tagsAndLabel) {
   if (const int32_t status = TagEncoding::EncodedTagsAndLabel(tagsAndLabel, encoded, label))
     return status;
 
-  InitializeIfQueryHit();
-  int16_t oldLabel = 0;
-  int32_t status = UpdateWayfenInfo(*this, [&](WayfenInfo& info) {
-    oldLabel = WayfenLabel(info);
-    SetWayfenLabel(info, label);
-  });
-  if (status != kStatusOK) return status;
+  int16_t previous = 0;
+  if (const int32_t status = ExchangeLabel(*this, label, previous)) return status;
+  const int32_t status = WriteTags(*this, encoded.get(), label);
+  if (status == kStatusOK) return kStatusOK;
 
   // When the volume has no room for the tags, the item must not keep their colour.
-  status = SetTagsAndAttributes(encoded.get(), /*alreadyEncoded=*/true, label);
-  if (status != kStatusOK) SetLabel(oldLabel);
-  return status;
+  SetLabel(previous);
+  // A refusal is what sends the caller to the helper.
+  return status == kStatusAccessDenied ? status : StatusOfFailedWrite(*this);
 }
 
 int32_t PropertyFunctions::GetTagsAndAttributes(const PropertyRead& read) {
@@ -123,8 +134,8 @@ int32_t PropertyFunctions::GetTagsAndAttributes(const PropertyRead& read) {
 
 int32_t PropertyFunctions::SetTagsAndAttributes(const PropertyWrite& write) {
   return write.With<QkArrayRef>([&](QkArrayRef tags) {
-    return write.record.SetTagsAndAttributes(tags, /*alreadyEncoded=*/false,
-                                             write.record.GetLabel());
+    // The record's own label may be an old one, and must not be written back.
+    return SetTags(write.record, tags, /*alreadyEncoded=*/false, /*label=*/std::nullopt);
   });
 }
 

@@ -107,4 +107,58 @@ TEST_F(TagsTest, AHitReportsALabelThatIsRefusedAfterItsTagsWereRemoved) {
   EXPECT_EQ(hit->SetTagsAndAttributes(nullptr, /*alreadyEncoded=*/false, 5), kStatusIOError);
 }
 
+TEST_F(TagsTest, TagsAloneLeaveALabelThatIsNewerThanTheRecord) {
+  const TFSInfo::Ptr hit = Hit("a");
+  hit->SetPwItemLabel(0);
+  ASSERT_EQ(Record("a")->SetLabel(3), kStatusOK);
+  for (const TFSInfo::Ptr& record : {fRecord, hit}) {
+    ASSERT_EQ(PutTags(record, Tags({"Work"})), kStatusOK);
+    EXPECT_EQ(Record("a")->GetLabel(), 3);
+  }
+}
+
+TEST_F(TagsTest, AValueThatIsNoPairRemovesNoTags) {
+  ASSERT_EQ(PutTags(fRecord, Tags({"Work\n6"}), 6), kStatusOK);
+  // The getter of this code answers the tags alone.
+  const Array tags = ValueOf<Array>(fRecord, prWayfenTagAttrsLabel);
+  EXPECT_EQ(Put(fRecord, prWayfenTagAttrsLabel, tags), kStatusWrongType);
+  EXPECT_THAT(TagsOf(Record("a")), IsObject(Tags({"Work\n6"})));
+}
+
+TEST_F(TagsTest, ARefusalIsToldAsSuchAlsoWhenTheLabelStays) {
+  SetMode("a", 0444);
+  EXPECT_EQ(PutTags(Record("a"), Tags({"Work"}), 0), kStatusAccessDenied);
+  EXPECT_EQ(PutTags(Hit("a"), Tags({"Work"}), 0), kStatusAccessDenied);
+}
+
+TEST_F(TagsTest, NothingIsWrittenToAFileThatHasTakenThePlaceOfTheItem) {
+  const TFSInfo::Ptr listed = Listed("a"), hit = Hit("a");
+  hit->InitializeIfQueryHit();
+  std::filesystem::rename(At("a"), At("moved"));
+  ASSERT_EQ(PutTags(FileRecord("a"), Tags({"Other\n2"}), 2), kStatusOK);
+
+  for (const TFSInfo::Ptr& record : {fRecord, listed, hit}) {
+    // Some of these follow the item to its new name, and the others fail.
+    PutTags(record, Tags({"Work"}));
+    PutTags(record, Tags({"Work\n6"}), 6);
+    Put(record, prLabel, int16_t{5});
+    record->SetPwAttributeIfAppropriate(prWayfenComment, "note"_qk);
+    record->MarkAsUsed();
+    EXPECT_THAT(TagsOf(Record("a")), IsObject(Tags({"Other\n2"})));
+    EXPECT_EQ(Record("a")->GetLabel(), 2);
+    EXPECT_FALSE(Stored("a", kPwItemWayfenComment));
+    EXPECT_FALSE(Stored("a", kPwItemLastUsedDate));
+  }
+}
+
+TEST_F(TagsTest, AHitThatWasGivenTheSuccessorOfItsFileWritesToThat) {
+  const TFSInfo::Ptr hit = Hit("a");
+  hit->InitializeIfQueryHit();
+  File("saved");
+  std::filesystem::rename(At("saved"), At("a"));
+  hit->SetPwItemRef(Metadata("a")->PwItem().get());
+  ASSERT_EQ(PutTags(hit, Tags({"Work\n6"}), 6), kStatusOK);
+  EXPECT_EQ(hit->GetObjectIdentifier(), Record("a")->GetObjectIdentifier());
+}
+
 }  // namespace

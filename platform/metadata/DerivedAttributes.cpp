@@ -42,7 +42,7 @@ TRef<ZvObject*> TagNames(QkURLRef url) {
     const auto tag = dynamic_cast<QkStringRef>(element.get());
     if (!tag) continue;
     const size_t length = tag->find(*"\n"_qk, tag->fullRange()).value_or(tag->length());
-    names.push_back(tag->substring({0, length}));
+    if (length > 0) names.push_back(tag->substring({0, length}));
   }
   return names.empty() ? nullptr : ZvArray::with(std::move(names));
 }
