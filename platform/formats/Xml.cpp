@@ -34,6 +34,14 @@ XmlElement ElementOf(const xmlNode& node) {
   return element;
 }
 
+// The parser would copy the default of a namespace attribute into every element, so that a small
+// document fills the memory.
+void RefuseAttributeDefault(void* parser, const xmlChar*, const xmlChar*, int, int,
+                            const xmlChar* defaultValue, xmlEnumeration* choices) {
+  xmlFreeEnumeration(choices);
+  if (defaultValue) xmlStopParser(static_cast<xmlParserCtxt*>(parser));
+}
+
 }  // namespace
 
 std::string_view XmlElement::attribute(std::string_view attributeName) const {
@@ -55,8 +63,13 @@ std::optional<XmlElement> ParseXml(std::string_view document) {
 
   constexpr int kOptions =
       XML_PARSE_NONET | XML_PARSE_NOCDATA | XML_PARSE_NOERROR | XML_PARSE_NOWARNING;
+  const std::unique_ptr<xmlParserCtxt, decltype(&xmlFreeParserCtxt)> parser(xmlNewParserCtxt(),
+                                                                            xmlFreeParserCtxt);
+  if (!parser) return std::nullopt;
+  parser->sax->attributeDecl = RefuseAttributeDefault;
   const std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)> parsed(
-      xmlReadMemory(document.data(), static_cast<int>(document.size()), nullptr, nullptr, kOptions),
+      xmlCtxtReadMemory(parser.get(), document.data(), static_cast<int>(document.size()), nullptr,
+                        nullptr, kOptions),
       xmlFreeDoc);
   const xmlNode* const root = parsed ? xmlDocGetRootElement(parsed.get()) : nullptr;
   if (!root) return std::nullopt;

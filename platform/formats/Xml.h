@@ -18,6 +18,7 @@ struct XmlElement {
   const XmlElement* child(std::string_view childName) const;         // the first one, or null
 };
 
-// The root element; nothing when the document is not well-formed. Entities that the document
-// declares itself are left out, so it can neither name other files nor grow beyond its size.
+// The root element; nothing when the document is not well-formed or declares defaults for
+// attributes. Entities that it declares are left out, so it can neither name other files nor
+// unfold.
 std::optional<XmlElement> ParseXml(std::string_view document);

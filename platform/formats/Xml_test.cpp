@@ -23,6 +23,11 @@ TEST(Xml, RefusesWhatIsCutOrTooDeep) {
   EXPECT_FALSE(ParseXml("<a><b></b>"));
 }
 
+TEST(Xml, RefusesADefaultThatEveryElementWouldCopy) {
+  EXPECT_FALSE(ParseXml("<!DOCTYPE a [<!ATTLIST b xmlns:p CDATA 'long'>]><a><b/><b/></a>"));
+  EXPECT_TRUE(ParseXml("<!DOCTYPE a [<!ATTLIST b c (d|e) #IMPLIED>]><a><b/><b/></a>"));
+}
+
 TEST(Xml, ReadsNoFileThatADocumentNames) {
   const TemporaryFolder folder;
   const auto root = ParseXml("<!DOCTYPE a [<!ENTITY e SYSTEM 'file://" +

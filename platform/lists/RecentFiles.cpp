@@ -4,6 +4,7 @@
 #include <ctime>
 #include <functional>
 #include <mutex>
+#include <unordered_set>
 
 #include "platform/files/FileDates.h"
 #include "platform/files/FileStatus.h"
@@ -13,7 +14,9 @@
 
 namespace {
 
-constexpr size_t kLargestFile = 64 << 20;
+// Room for over 10,000 documents; desktops keep 1,000. The tree of a file may take 65 times its
+// size.
+constexpr size_t kLargestFile = 8 << 20;
 
 struct LastReading {
   std::mutex lock;
@@ -121,8 +124,10 @@ std::optional<QkAbsoluteTime> RecentFiles::lastUsedDate(std::string_view path) c
 
 std::vector<TRef<ZvURL*>> RecentFiles::documentsOf(std::string_view program) const {
   std::vector<TRef<ZvURL*>> documents;
+  std::unordered_set<const ZvURL*> seen;  // a bookmark may name one program many times
   for (const Use& use : fUses) {
-    if (use.program == program) documents.push_back(use.document);
+    if (use.program == program && seen.insert(use.document.get()).second)
+      documents.push_back(use.document);
   }
   return documents;
 }
