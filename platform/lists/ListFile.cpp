@@ -1,10 +1,13 @@
 #include "platform/lists/ListFile.h"
 
+#include <sys/file.h>
+
 #include <chrono>
 #include <filesystem>
 #include <thread>
 #include <unordered_set>
 
+#include "platform/files/FileStatus.h"
 #include "platform/files/FolderChanges.h"
 #include "platform/files/WholeFile.h"
 #include "platform/formats/PropertyList.h"
@@ -111,8 +114,13 @@ TRef<ZvData*> Encode(const ListContents& contents) {
 
 ErrorNumber ListFile::read(ListContents& contents) {
   std::string text;
-  if (const ErrorNumber error = Files::ReadWholeFile(fPath, kLargestFile, text))
-    return error == kENOENT ? kNoError : error;
+  if (const ErrorNumber error = Files::ReadWholeFile(fPath, kLargestFile, text)) {
+    if (error != kENOENT) return error;
+    // The list that a symlink leads to may be on a volume that is away.
+    FileStatus status;
+    return Files::Status(fPath, status) == kNoError && status.kind == ItemKind::Link ? kEIO
+                                                                                     : kNoError;
+  }
   const std::span bytes(reinterpret_cast<const uint8_t*>(text.data()), text.size());
   return Decode(QkPropertyListRead(bytes).get(), contents) ? kNoError : kEIO;
 }
@@ -120,6 +128,13 @@ ErrorNumber ListFile::read(ListContents& contents) {
 ErrorNumber ListFile::change(const Edit& edit) {
   OpenFile lockFile;
   if (const ErrorNumber error = lock(lockFile)) return error;
+  const ErrorNumber error = changeLocked(edit);
+  // Closing is not enough: a process that was forked meanwhile shares the lock.
+  flock(lockFile.descriptor(), LOCK_UN);
+  return error;
+}
+
+ErrorNumber ListFile::changeLocked(const Edit& edit) {
   ListContents before;
   if (const ErrorNumber error = read(before)) return error;
   ListContents after = before;
@@ -167,6 +182,13 @@ ErrorNumber ListFile::replace(const QkData& data) const {
   if (!error) error = Files::Sync(draft.descriptor());
   if (!error) error = draft.close();
   if (!error) error = Files::Rename(draftPath, fPath);
-  if (error) Files::Remove(draftPath);
-  return error;
+  if (error) {
+    Files::Remove(draftPath);
+    return error;
+  }
+  // Else the old list may be back after a power cut. A failure here undoes nothing.
+  OpenFile folder;
+  if (Files::OpenFolder(FolderOf(fPath), Files::Links::Follow, folder) == kNoError)
+    Files::Sync(folder.descriptor());
+  return kNoError;
 }

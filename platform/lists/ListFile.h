@@ -21,6 +21,7 @@ class ListFile final : public ListSource {
 
  private:
   ErrorNumber lock(OpenFile& lockFile) const;
+  ErrorNumber changeLocked(const Edit& edit);
   ErrorNumber replace(const QkData& data) const;
 
   const std::string fPath;

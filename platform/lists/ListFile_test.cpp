@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <filesystem>
 
 #include "tests/Processes.h"
@@ -43,6 +44,17 @@ TEST_F(ListFileTest, ProcessesThatWriteAtOnceLoseNothing) {
   EXPECT_EQ(Count(), 40);
 }
 
+TEST_F(ListFileTest, AProcessForkedDuringAChangeDoesNotKeepTheLock) {
+  pid_t child = 0;
+  fFile.change([&](ListContents&) {
+    child = StartProcess(pause);
+    return kNoError;
+  });
+  EXPECT_EQ(Append(1), kNoError);
+  kill(child, SIGKILL);
+  WaitForProcess(child);
+}
+
 TEST_F(ListFileTest, RefusesWhatBreaksTheFormat) {
   const std::string seed = "<key>Seed</key><integer>1</integer>";
   const std::string id = "<key>ID</key><integer>7</integer>";
@@ -80,6 +92,12 @@ TEST_F(ListFileTest, AFileThatMayNotBeReadIsNotReplaced) {
   std::filesystem::permissions(fFolder.Path("list"), std::filesystem::perms::none);
   EXPECT_EQ(Count(), -1);
   EXPECT_EQ(Append(2), kEACCES);
+}
+
+TEST_F(ListFileTest, ASymlinkWhoseTargetIsAwayIsNoEmptyList) {
+  fFolder.MakeLink("list", fFolder.Path("unmounted/list"));
+  EXPECT_EQ(Count(), -1);
+  EXPECT_EQ(Append(1), kEIO);
 }
 
 TEST_F(ListFileTest, ADraftLeftByACrashIsNoObstacle) {

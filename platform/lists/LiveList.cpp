@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <utility>
 
 ListEntry XjSharedFileListItem::entry() const {
   std::lock_guard guard(fLock);
@@ -78,8 +79,11 @@ void XjSharedFileList::removeObserver(const Observer& observer) {
 
 ErrorNumber XjSharedFileList::reload() {
   ListContents contents;
-  if (const ErrorNumber error = fSource->read(contents)) return error;
-  if (fSeed != 0 && contents.seed == fContents.seed && contents.holdsTheSameAs(fContents))
+  const ErrorNumber error = fSource->read(contents);
+  // Whoever got no snapshot must hear when there is one again, even if it is the old one.
+  const bool wasReadable = std::exchange(fIsReadable, error == kNoError);
+  if (error) return error;
+  if (wasReadable && contents.seed == fContents.seed && contents.holdsTheSameAs(fContents))
     return kNoError;
 
   std::unordered_map<uint32_t, TRef<XjSharedFileListItemRef>> items;

@@ -72,7 +72,8 @@ class XjSharedFileList final : public ZvObject {
   // All that follows belongs to fQueue.
   const std::unique_ptr<ListSource> fSource;
   ListContents fContents;
-  uint32_t fSeed = 0;  // 0 before the first reading
+  bool fIsReadable = false;  // at the last reading
+  uint32_t fSeed = 0;        // 0 before the first reading
   std::unordered_map<uint32_t, TRef<XjSharedFileListItemRef>> fItems;
   std::vector<std::shared_ptr<Registration>> fRegistrations;
   ListSource::Watch fWatch;  // while there are observers

@@ -118,11 +118,12 @@ void XjSharedFileListRemoveObserverOnQueue(XjSharedFileListRef list, DispatchQue
 }
 
 TRef<ZvObject*> XjSharedFileListCopyProperty(XjSharedFileListRef list, QkStringRef key) {
-  return list->property(key);
+  return list ? list->property(key) : nullptr;
 }
 
 ErrorNumber XjSharedFileListSetProperty(XjSharedFileListRef list, QkStringRef key,
                                         ZvObject* value) {
+  if (!list) return kEINVAL;
   return list->change([&](ListContents& contents) {
     contents.properties.set(key, value);
     return kNoError;
@@ -165,6 +166,7 @@ ErrorNumber XjSharedFileListItemRemove(XjSharedFileListRef list, XjSharedFileLis
 }
 
 ErrorNumber XjSharedFileListRemoveAllItems(XjSharedFileListRef list) {
+  if (!list) return kEINVAL;
   return list->change([](ListContents& contents) {
     contents.entries.clear();
     return kNoError;
@@ -189,8 +191,13 @@ TRef<ZvObject*> XjSharedFileListItemCopyProperty(XjSharedFileListItemRef item, Q
 
 ErrorNumber XjSharedFileListItemSetProperty(XjSharedFileListItemRef item, QkStringRef key,
                                             ZvObject* value) {
+  return XjSharedFileListItemSetProperties(item, {{key, value}});
+}
+
+ErrorNumber XjSharedFileListItemSetProperties(
+    XjSharedFileListItemRef item, std::initializer_list<std::pair<QkStringRef, ZvObject*>> values) {
   return ChangeAtItem(item->list(), item, [&](ListContents&, auto entry) {
-    entry->properties.set(key, value);
+    for (const auto& [key, value] : values) entry->properties.set(key, value);
     return kNoError;
   });
 }

@@ -3,11 +3,14 @@
 //
 // Any thread may call. A change is on the disk when its call returns, and one that fails changes
 // nothing. ENOTSUP refuses a change of what only the machine decides, ENOENT one of an item that
-// has left its list. Reading an item asks no disk: it tells what its list saw last.
+// has left its list, EINVAL one of a null list. Reading an item asks no disk: it tells what its
+// list saw last.
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "platform/items/URL.h"
@@ -82,6 +85,9 @@ TRef<QkStringRef> XjSharedFileListItemCopyDisplayName(XjSharedFileListItemRef it
 TRef<ZvObject*> XjSharedFileListItemCopyProperty(XjSharedFileListItemRef item, QkStringRef key);
 ErrorNumber XjSharedFileListItemSetProperty(XjSharedFileListItemRef item, QkStringRef key,
                                             ZvObject* value);
+// As one change, so that nobody sees only some of them.
+ErrorNumber XjSharedFileListItemSetProperties(
+    XjSharedFileListItemRef item, std::initializer_list<std::pair<QkStringRef, ZvObject*>> values);
 
 // See Bookmark.h. Null for the computer, which has no URL.
 TRef<QkDataRef> XjSharedFileListItemCopyBookmarkData(XjSharedFileListItemRef item);

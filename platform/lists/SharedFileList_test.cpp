@@ -1,5 +1,6 @@
 #include "platform/lists/SharedFileList.h"
 
+#include <cmath>
 #include <filesystem>
 
 #include "platform/lists/ListFile.h"
@@ -107,6 +108,12 @@ TEST_F(SharedFileListTest, TheSeedChangesWithTheListOnly) {
   EXPECT_NE(Snapshot().seed, seed);
 }
 
+// Observers take a snapshot at each notice, so a change at every reading would never end.
+TEST_F(SharedFileListTest, ADateThatIsNoNumberDoesNotChangeAtEveryReading) {
+  XjSharedFileListSetProperty(fList, "date"_qk, ZvDate::with(NAN).get());
+  EXPECT_EQ(Snapshot().seed, Snapshot().seed);
+}
+
 TEST_F(SharedFileListTest, TellsOfItsOwnChangesUntilTheObserverIsRemoved) {
   Observe();
   EXPECT_FALSE(HasNotice());
@@ -153,6 +160,23 @@ TEST_F(SharedFileListTest, ADamagedFileGivesNoListAndIsKept) {
   EXPECT_EQ(XjSharedFileListRemoveAllItems(fList), kEIO);
   EXPECT_EQ(fHome.Read(kFile), "rubbish");
   EXPECT_TRUE(XjSharedFileListCreate(kXjSharedFileListWayfenProjectsItems));
+
+  // Callers pass on the list that they did not get.
+  EXPECT_FALSE(XjSharedFileListCopyProperty(nullptr, kXjSharedFileListVersion));
+  EXPECT_EQ(XjSharedFileListSetProperty(nullptr, kXjSharedFileListVersion, nullptr), kEINVAL);
+  EXPECT_EQ(XjSharedFileListRemoveAllItems(nullptr), kEINVAL);
+}
+
+TEST_F(SharedFileListTest, TellsOfAFileThatCanBeReadAgain) {
+  Insert("a");
+  const uint32_t seed = Snapshot().seed;
+  const std::string sound = fHome.Read(kFile);
+  Observe();
+  fHome.Write(kFile, "rubbish");
+  EXPECT_FALSE(XjSharedFileListCopySnapshot(fList));
+  fHome.Write(kFile, sound);
+  EXPECT_NE(Snapshot().seed, seed);
+  EXPECT_TRUE(HasNotice());
 }
 
 }  // namespace

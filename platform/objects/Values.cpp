@@ -121,12 +121,14 @@ QkTypeID QkDate::typeID() const {
 }
 
 bool QkDate::isEqual(QkTypeRef other) const {
-  return this == other ||
-         (other && other->typeID() == kTypeID && static_cast<QkDateRef>(other)->fTime == fTime);
+  if (!other || other->typeID() != kTypeID) return false;
+  // As with numbers: what is read twice from a damaged file must be equal.
+  const QkAbsoluteTime time = static_cast<QkDateRef>(other)->fTime;
+  return time == fTime || (std::isnan(time) && std::isnan(fTime));
 }
 
 size_t QkDate::hash() const {
-  return std::hash<double>()(fTime);
+  return std::isnan(fTime) ? 0 : std::hash<double>()(fTime);
 }
 
 std::string QkDate::description() const {
