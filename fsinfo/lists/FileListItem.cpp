@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "foundation/Cast.h"
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
 #include "foundation/StatusTranslation.h"
@@ -14,6 +15,12 @@ namespace {
 // Empty when it is no string.
 TString AsText(const TRef<ZvObject*>& value) {
   return dynamic_cast<QkStringRef>(value.get());
+}
+
+// 0 when it is no number.
+int16_t AsLabel(const TRef<ZvObject*>& value) {
+  const auto number = qk_cast<QkNumberRef>(value.get());
+  return number ? static_cast<int16_t>(number->int64Value()) : 0;
 }
 
 TString TextInBookmark(XjSharedFileListItemRef item, QkStringRef key) {
@@ -32,7 +39,9 @@ TFileListItem::TFileListItem(XjSharedFileListItemRef item, FSInfoVirtualType lis
                              bool hasSpecialIdentifier)
     : fItem(item),
       fIsPinned(IsTrue(kXjSharedTagFileListItemUserPinned)),
-      fIsLocked(IsTrue(kXjSharedFileListItemLocked)) {
+      fIsLocked(IsTrue(kXjSharedFileListItemLocked)),
+      fTagShows(!IsFalse(kXjSharedTagFileListItemShowing)),
+      fTagLabel(AsLabel(CopyProperty(kXjSharedTagFileListItemLabel))) {
   if (!hasSpecialIdentifier || IsCloudEntry()) RefetchTargetProperties();
   if (listKind == FSInfoVirtualType::PublishedFolders || IsOstrelProviderEntry())
     fTarget.isDirectory = true;
@@ -76,6 +85,10 @@ bool TFileListItem::IsTrue(QkStringRef key) const {
   return CopyProperty(key).get() == kQkBooleanTrue;
 }
 
+bool TFileListItem::IsFalse(QkStringRef key) const {
+  return CopyProperty(key).get() == kQkBooleanFalse;
+}
+
 bool TFileListItem::IsOstrelSidebarEntry() const {
   return IsTrue(kXjSharedFileListItemUserIsOstrel);
 }
@@ -110,10 +123,6 @@ bool TFileListItem::ShouldShowOnReappearance() const {
   return !IsTrue(kXjSharedFileListItemDontShowOnReappearance);
 }
 
-bool TFileListItem::GetTagShowInSidebar() const {
-  return CopyProperty(kXjSharedTagFileListItemShowing).get() != kQkBooleanFalse;
-}
-
 // -- Changing the list
 
 int32_t TFileListItem::SetProperty(QkStringRef key, ZvObject* value) const {
@@ -121,12 +130,22 @@ int32_t TFileListItem::SetProperty(QkStringRef key, ZvObject* value) const {
 }
 
 int32_t TFileListItem::SetIsHiddenInSidebar(bool hidden, NodeRequestOptions options) {
-  if (const int32_t status = SetProperty(HiddenKey(), QkBooleanWith(hidden))) return status;
-  fIsHidden = hidden;
+  ZvObject* const value = QkBooleanWith(hidden);
   // What the user hid stays hidden when its volume comes back.
-  if (!HasAny(options, kForVolumeChange))
-    SetProperty(kXjSharedFileListItemDontShowOnReappearance, QkBooleanWith(hidden));
-  return kStatusOK;
+  const ErrorNumber error =
+      HasAny(options, kForVolumeChange)
+          ? XjSharedFileListItemSetProperty(Item(), HiddenKey(), value)
+          : XjSharedFileListItemSetProperties(
+                Item(),
+                {{HiddenKey(), value}, {kXjSharedFileListItemDontShowOnReappearance, value}});
+  if (error == kNoError) fIsHidden = hidden;
+  return TranslatePOSIXError(error, nullptr);
+}
+
+int32_t TFileListItem::SetTagLabel(int16_t label) {
+  const int32_t status = SetProperty(kXjSharedTagFileListItemLabel, ZvNumber::with(label).get());
+  if (status == kStatusOK) fTagLabel = label;
+  return status;
 }
 
 // These compare with the list, not with what was read: the record may be older than the last call.
@@ -141,9 +160,12 @@ int32_t TFileListItem::SetIsPinned(bool pinned) const {
   return SetProperty(kXjSharedTagFileListItemUserPinned, QkBooleanWith(pinned));
 }
 
-int32_t TFileListItem::SetTagShowInSidebar(bool show) const {
-  if (show == GetTagShowInSidebar()) return kStatusOK;
-  return SetProperty(kXjSharedTagFileListItemShowing, QkBooleanWith(show));
+int32_t TFileListItem::SetTagShowInSidebar(bool show) {
+  const int32_t status = show == !IsFalse(kXjSharedTagFileListItemShowing)
+                             ? kStatusOK
+                             : SetProperty(kXjSharedTagFileListItemShowing, QkBooleanWith(show));
+  if (status == kStatusOK) fTagShows = show;
+  return status;
 }
 
 // -- The target

@@ -33,11 +33,14 @@ class TFileListItem {
   TRef<IconRef> CopyIconRef() const;  // null for a tag
   void SetIconRef(TRef<IconRef> icon);
 
-  // -- As it was read
+  // -- As it was read. All records of an entry share the list's item, which follows the list, so a
+  // comparison with a fresher record finds changes only in these.
 
   bool IsPinned() const { return fIsPinned; }
   bool IsLockedInSidebar() const { return fIsLocked; }
   bool IsHiddenInSidebar() const { return fIsHidden; }
+  bool GetTagShowInSidebar() const { return fTagShows; }
+  int16_t TagLabel() const { return fTagLabel; }
 
   void RefetchTargetProperties();
   TString TargetName() const { return CopyTarget().name; }
@@ -55,14 +58,14 @@ class TFileListItem {
   bool IsOstrelProviderEntry() const;
   TString BundleID() const;
   bool ShouldShowOnReappearance() const;
-  bool GetTagShowInSidebar() const;
 
-  // -- Changing the list. Each returns a status; only the first also changes what was read.
+  // -- Changing the list. Each returns a status; the first three also change what was read.
 
   int32_t SetIsHiddenInSidebar(bool hidden, NodeRequestOptions options);
+  int32_t SetTagShowInSidebar(bool show);
+  int32_t SetTagLabel(int16_t label);
   int32_t SetIsLockedInSidebar(bool locked) const;
   int32_t SetIsPinned(bool pinned) const;
-  int32_t SetTagShowInSidebar(bool show) const;
   int32_t SetProperty(QkStringRef key, ZvObject* value) const;
 
   // -- The target
@@ -84,6 +87,7 @@ class TFileListItem {
 
   Target CopyTarget() const;
   bool IsTrue(QkStringRef key) const;
+  bool IsFalse(QkStringRef key) const;
   bool IsCloudEntry() const;
   QkStringRef HiddenKey() const;
 
@@ -91,6 +95,8 @@ class TFileListItem {
   const bool fIsPinned;
   const bool fIsLocked;
   std::atomic<bool> fIsHidden = false;
+  std::atomic<bool> fTagShows;
+  std::atomic<int16_t> fTagLabel;
   std::atomic<int32_t> fIndex = 0;
 
   mutable UnfairLock fLock;

@@ -143,6 +143,14 @@ TEST_F(SidebarTest, WhatTheUserHidStaysHiddenWhenItsVolumeComesBack) {
   EXPECT_TRUE(showsAgainAfter(/*hidden=*/true, kForVolumeChange));
 }
 
+// Between two writes, others would take the entry for one that an unmount hid, and show it again.
+TEST_F(SidebarTest, HidingIsOneChangeOfTheList) {
+  const TFSInfo::Ptr entry = Entry(Favourite());
+  const uint32_t seed = XjSharedFileListCopySnapshot(fList.get())->seed;
+  EXPECT_EQ(Put(entry, prHideInWayfenSidebar, true), kStatusOK);
+  EXPECT_EQ(XjSharedFileListCopySnapshot(fList.get())->seed, seed + 1);
+}
+
 TEST_F(SidebarTest, AnyValueButFalseHidesAnEntryAndOnlyFalseShowsATag) {
   EXPECT_FALSE(Entry(Tag({}))->IsHiddenInSidebar());
   EXPECT_TRUE(Entry(Tag({{kXjSharedFileListItemHidden, ZvNumber::with(0)}}))->IsHiddenInSidebar());
@@ -219,6 +227,21 @@ TEST_F(SidebarTest, ReportsWhatChangedInTheList) {
   EXPECT_EQ(Changes(older, Entry(item)), PropertySet({prLockedInSidebar}));
   Put(Entry(item), prHideInWayfenSidebar, true);
   EXPECT_EQ(Changes(older, Entry(item)), PropertySet({prLockedInSidebar, prHideInWayfenSidebar}));
+}
+
+TEST_F(SidebarTest, ReportsWhatOthersChangedOfATag) {
+  const Item item = Tag({{kXjSharedFileListItemHidden, kQkBooleanFalse},
+                         {kXjSharedTagFileListItemLabel, ZvNumber::with(2)}});
+  const TFSInfo::Ptr older = Entry(item, Kind::Tag);
+  const TFSInfo::Ptr other = Entry(item, Kind::Tag);
+  EXPECT_EQ(Put(other, prLabel, int16_t{6}), kStatusOK);
+  EXPECT_EQ(Put(other, prTagShowsInSidebar, false), kStatusOK);
+  EXPECT_EQ(other->GetLabel(), 6);
+  EXPECT_FALSE(other->GetTagShowInSidebar());
+
+  PropertySet changed;
+  older->SynchronizeProperties(*Entry(item, Kind::Tag), changed);
+  EXPECT_EQ(changed, PropertySet({prLabel, prTagShowsInSidebar}));
 }
 
 TEST_F(SidebarTest, AContainerFindsTheListOfItsKind) {

@@ -3,16 +3,14 @@
 
 #include <algorithm>
 
-#include "foundation/Cast.h"
-#include "foundation/StatusTranslation.h"
 #include "fsinfo/Helper.h"
 #include "fsinfo/WayfenUpdate.h"
+#include "fsinfo/lists/FileListItem.h"
 #include "fsinfo/metadata/PwItemRecord.h"
 #include "fsinfo/metadata/QueryHits.h"
 #include "fsinfo/properties/PropertyFunctions.h"
 #include "platform/files/WayfenLabel.h"
 #include "platform/items/LabelColors.h"
-#include "platform/lists/SharedFileList.h"
 #include "platform/metadata/Collation.h"
 #include "tamsket/PropertyCodes.h"
 
@@ -28,19 +26,9 @@ TRef<QkStringRef> NameOfLabel(int16_t label) {
   return name;
 }
 
-int16_t LabelOfListItem(XjSharedFileListItemRef item) {
-  const TRef<ZvObject*> value =
-      XjSharedFileListItemCopyProperty(item, kXjSharedTagFileListItemLabel);
-  const auto number = qk_cast<QkNumberRef>(value.get());
-  return number ? static_cast<int16_t>(number->int64Value()) : 0;
-}
-
 int32_t SetLabelOfTag(const TFSInfo& tag, int16_t label) {
-  const TRef<XjSharedFileListItemRef> item = tag.CopyXjSharedFileListItemRef();
-  if (!item) return kStatusNoProperty;
-  const ErrorNumber error = XjSharedFileListItemSetProperty(
-      item.get(), kXjSharedTagFileListItemLabel, ZvNumber::with(label).get());
-  return error ? TranslatePOSIXError(error, nullptr) : kStatusOK;
+  const std::shared_ptr<TFileListItem> entry = tag.GetFileListItem();
+  return entry ? entry->SetTagLabel(label) : kStatusNoProperty;
 }
 
 int32_t SetLabelThroughHelper(const TFSInfo& record, int16_t label, NodeRequestOptions options) {
@@ -69,7 +57,7 @@ int32_t SetLabelOfHit(const PropertyWrite& write) {
 
 int16_t TFSInfo::GetLabel() const {
   if (IsTag()) {
-    if (const auto item = CopyXjSharedFileListItemRef()) return LabelOfListItem(item.get());
+    if (const auto entry = GetFileListItem()) return entry->TagLabel();
     const int16_t named = LabelNumberForLegacyTagName(Name());
     return named ? named : static_cast<int16_t>(fType.load());
   }
