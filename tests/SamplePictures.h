@@ -18,5 +18,7 @@ inline std::string SamplePNG(uint32_t pixels, const std::string& rest = "") {
 
 inline TRef<IconRef> SampleIcon(const std::string& rest) {
   const std::string png = SamplePNG(16, rest);
-  return Icon::withPicture(ZvData::with(std::vector<uint8_t>(png.begin(), png.end())).get());
+  const TRef<JzImageRef> image =
+      JzImage::withPNG(ZvData::with(std::vector<uint8_t>(png.begin(), png.end())).get());
+  return Icon::withFamilyData(IconFamily{.images = {image}}.data()->bytes());
 }

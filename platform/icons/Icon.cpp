@@ -1,6 +1,5 @@
 #include "platform/icons/Icon.h"
 
-#include <algorithm>
 #include <mutex>
 #include <string>
 #include <unordered_map>
@@ -58,36 +57,20 @@ IconRef Icon::withNames(std::span<const std::string_view> names) {
 
 TRef<IconRef> Icon::withFamilyData(std::span<const uint8_t> bytes) {
   std::optional<IconFamily> family = IconFamily::parse(bytes);
-  return family ? custom(std::move(*family)) : nullptr;
-}
-
-TRef<IconRef> Icon::withPicture(QkDataRef png) {
-  const TRef<JzImageRef> image = JzImage::withPNG(png);
-  return image ? custom({.images = {image}}) : nullptr;
-}
-
-TRef<IconRef> Icon::custom(IconFamily family) {
+  if (!family) return nullptr;
   static auto& icons = *new CustomIcons;
-  const TAutoRef<IconRef> made(new Icon(std::move(family), /*isCustom=*/true));
+  const TAutoRef<IconRef> made(new Icon(std::move(*family), /*isCustom=*/true));
   return icons.share(made->fFamily.hash(), made,
                      [&made](const Icon& other) { return other.fFamily == made->fFamily; });
 }
 
-IconFamily Icon::wholeFamily() const {
-  if (fIsCustom) return fFamily;
-  return {.names = fFamily.names, .images = IconTheme::ofUser().images(*fFamily.names)};
-}
-
-TRef<JzImageRef> Icon::image(uint32_t pixels) const {
-  const std::vector<TRef<JzImageRef>> images = wholeFamily().images;
-  if (images.empty()) return nullptr;
-  const auto largeEnough = std::ranges::find_if(
-      images, [pixels](const TRef<JzImageRef>& image) { return image->pixels() >= pixels; });
-  return largeEnough != images.end() ? *largeEnough : images.back();
-}
-
 TRef<ZvData*> Icon::familyData() const {
-  return wholeFamily().data();
+  if (fIsCustom) return fFamily.data();
+  return IconFamily{fFamily.names, IconTheme::ofUser().images(*fFamily.names)}.data();
+}
+
+TRef<ZvData*> Icon::familyDataWithoutPictures() const {
+  return IconFamily{fFamily.names}.data();
 }
 
 std::string Icon::description() const {
@@ -100,5 +83,9 @@ TRef<ZvObject*> Icon::copy() const {
 }
 
 TRef<ZvObject*> Icon::valueForKey(std::string_view key) const {
-  return key == "names" ? fFamily.names : nullptr;
+  if (key == "names") return fFamily.names;
+  if (key != "pictures") return nullptr;
+  std::vector<TRef<ZvObject*>> files;
+  for (const TRef<JzImageRef>& image : fFamily.images) files.push_back(image->png()->copy());
+  return ZvArray::with(std::move(files));
 }

@@ -22,37 +22,26 @@ class Icon final : public ZvObject {
   static IconRef withNames(std::initializer_list<std::string_view> names) {
     return withNames(std::span(names.begin(), names.size()));
   }
-  // A custom icon from icon family data, or from one PNG file. Null when the bytes are damaged.
+  // A custom icon from icon family data. Null when the bytes are damaged.
   static TRef<IconRef> withFamilyData(std::span<const uint8_t> bytes);
-  static TRef<IconRef> withPicture(QkDataRef png);
 
   bool isCustom() const { return fIsCustom; }
   // Strings. A custom icon has names only when it was made from an icon of the theme.
   QkArrayRef names() const { return fFamily.names.get(); }
 
-  // The smallest picture of at least so many pixels, else the largest; null when there is none.
-  // Reads the theme's files unless the icon is custom.
-  TRef<JzImageRef> image(uint32_t pixels) const;
   // The names and the pictures of every size, as IconFamily.h stores them. Reads the theme's files
   // unless the icon is custom.
   TRef<ZvData*> familyData() const;
+  TRef<ZvData*> familyDataWithoutPictures() const;
 
   std::string description() const override;
   TRef<ZvObject*> copy() const override;
-  TRef<ZvObject*> valueForKey(std::string_view key) const override;  // "names"
+  // "names", and "pictures": the PNG files of a custom icon as data, the smallest first.
+  TRef<ZvObject*> valueForKey(std::string_view key) const override;
 
  private:
   Icon(IconFamily family, bool isCustom);
-  static TRef<IconRef> custom(IconFamily family);
-  IconFamily wholeFamily() const;
 
   const IconFamily fFamily;
   const bool fIsCustom;
 };
-
-inline void AcquireIconRef(IconRef icon) {
-  QkRetain(icon);
-}
-inline void ReleaseIconRef(IconRef icon) {
-  QkRelease(icon);
-}

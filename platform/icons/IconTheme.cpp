@@ -5,7 +5,7 @@
 
 #include "platform/files/FileStatus.h"
 #include "platform/files/Files.h"
-#include "platform/items/Stream.h"
+#include "platform/files/WholeFile.h"
 #include "platform/system/BaseFolders.h"
 #include "platform/system/DataFolders.h"
 #include "platform/system/HomeDirectory.h"
@@ -16,19 +16,18 @@ namespace {
 constexpr char kDefaultTheme[] = "Adwaita";
 constexpr char kLastTheme[] = "hicolor";
 constexpr char kLoosePictures[] = "/usr/share/pixmaps";
+constexpr size_t kLargestFile = 32 << 20;
 
 // Empty when the file cannot be read.
-std::vector<uint8_t> ReadFile(const std::string& path) {
-  const TRef<ZvURL*> url =
-      ZvURL::fileURL(ZvString::withFileName(path).get(), /*isDirectory=*/false);
-  const TRef<QkReadStreamRef> stream = QkReadStream::withURL(url.get());
-  if (!stream || !stream->open()) return {};
-  return stream->readToEnd().value_or(std::vector<uint8_t>());
+std::string ReadFile(const std::string& path) {
+  std::string bytes;
+  Files::ReadWholeFile(path, kLargestFile, bytes);
+  return bytes;
 }
 
 TRef<JzImageRef> ReadImage(const std::string& folder, std::string_view name) {
-  const std::vector<uint8_t> bytes = ReadFile(folder + "/" + std::string(name) + ".png");
-  return JzImage::withPNG(ZvData::with(bytes).get());
+  const std::string bytes = ReadFile(folder + "/" + std::string(name) + ".png");
+  return JzImage::withPNG(ZvData::with(std::vector<uint8_t>(bytes.begin(), bytes.end())).get());
 }
 
 std::string_view Trimmed(std::string_view text) {
@@ -38,9 +37,7 @@ std::string_view Trimmed(std::string_view text) {
 }
 
 // The value of a line "key=value" in a group of a settings file; empty when there is none.
-std::string Setting(const std::vector<uint8_t>& file, std::string_view group,
-                    std::string_view key) {
-  std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
+std::string Setting(std::string_view text, std::string_view group, std::string_view key) {
   bool isInGroup = false;
   while (!text.empty()) {
     std::string_view line = Trimmed(TakeField(text, '\n'));
@@ -53,7 +50,7 @@ std::string Setting(const std::vector<uint8_t>& file, std::string_view group,
   return {};
 }
 
-std::vector<std::string> ListOfTheme(const std::vector<uint8_t>& index, std::string_view key) {
+std::vector<std::string> ListOfTheme(std::string_view index, std::string_view key) {
   const std::string value = Setting(index, "[Icon Theme]", key);
   std::vector<std::string> list;
   for (std::string_view rest = value; !rest.empty();) {
@@ -117,7 +114,7 @@ void IconTheme::addWithParents(const std::string& name, std::vector<Theme>& them
   // Themes may inherit in a circle.
   if (!Files::IsItemName(name) || std::ranges::count(themes, name, &Theme::name) > 0) return;
   for (const std::string& folder : fFolders) {
-    const std::vector<uint8_t> index = ReadFile(folder + "/" + name + "/index.theme");
+    const std::string index = ReadFile(folder + "/" + name + "/index.theme");
     if (index.empty()) continue;
     themes.push_back({name, ListOfTheme(index, "Directories")});
     for (const std::string& parent : ListOfTheme(index, "Inherits")) addWithParents(parent, themes);

@@ -1,6 +1,6 @@
 #include "platform/icons/IconTheme.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "platform/icons/Icon.h"
 #include "tests/HomeFolder.h"
@@ -72,8 +72,8 @@ TEST_F(IconThemeTest, AnIconOfTheUsersThemeBecomesACustomOneWithItsPictures) {
   const TRef<IconRef> custom = Icon::withFamilyData(named->familyData()->bytes());
   std::filesystem::remove_all(fHome.Path(".icons"));
 
-  EXPECT_EQ(named->image(16), nullptr);
-  EXPECT_EQ(custom->image(16)->pixels(), 32u);
+  EXPECT_THAT(IconFamily::parse(named->familyData()->bytes())->images, testing::IsEmpty());
+  EXPECT_THAT(IconFamily::parse(custom->familyData()->bytes())->images, testing::SizeIs(1));
   EXPECT_TRUE(QkEqual(custom->names(), named->names()));
 }
 

@@ -48,11 +48,11 @@ TEST(Icon, IsSharedByThreadsThatMakeAndDropIt) {
   }
 }
 
-TEST(Icon, GivesTheSmallestPictureThatIsLargeEnough) {
+TEST(Icon, GivesClientsItsPicturesWithTheSmallestFirst) {
   const TRef<IconRef> icon = Icon::withFamilyData(FamilyData("folder"_qk)->bytes());
-  EXPECT_EQ(icon->image(1)->pixels(), 16u);
-  EXPECT_EQ(icon->image(17)->pixels(), 32u);
-  EXPECT_EQ(icon->image(512)->pixels(), 48u);
+  const TRef<ZvArray*> files =
+      ZvArray::with({Image(16)->png()->copy(), Image(32)->png()->copy(), Image(48)->png()->copy()});
+  EXPECT_TRUE(QkEqual(icon->valueForKey("pictures").get(), files.get()));
 }
 
 TEST(IconFamily, RefusesDataThatIsCutShortAndSurvivesAnyWrongByte) {
@@ -63,15 +63,14 @@ TEST(IconFamily, RefusesDataThatIsCutShortAndSurvivesAnyWrongByte) {
     std::vector damaged(bytes.begin(), bytes.end());
     damaged[i] ^= 0xFF;
     if (const TRef<IconRef> icon = Icon::withFamilyData(damaged)) {
-      EXPECT_NE(icon->image(16), nullptr);
+      EXPECT_EQ(Icon::withFamilyData(icon->familyData()->bytes()), icon) << i;
     }
   }
 }
 
 TEST(IconFamily, RefusesANameThatIsAPathAndAPictureThatIsNone) {
   EXPECT_EQ(Icon::withFamilyData(FamilyData("../../secret"_qk)->bytes()), nullptr);
-  EXPECT_EQ(Icon::withPicture(ZvData::with(std::vector<uint8_t>(100, 'x')).get()), nullptr);
-  EXPECT_EQ(Icon::withPicture(nullptr), nullptr);
+  EXPECT_EQ(JzImage::withPNG(ZvData::with(std::vector<uint8_t>(100, 'x')).get()), nullptr);
 }
 
 TEST(VyIcon, HasTheSymbolicFormOfItsBestName) {

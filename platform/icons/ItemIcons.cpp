@@ -127,7 +127,7 @@ IconRef PlainIconOfItem(QkURLRef url) {
 TRef<IconRef> CustomIconOfItem(QkURLRef url) {
   ItemFacts facts;
   if (KnowFacts(url, kTypeFacts, facts) != kNoError || !HasCustomIcon(facts)) return nullptr;
-  return ReadStoredIcon(*url->path(), facts.kind);
+  return ReadStoredIcon(*url->path(), facts);
 }
 
 VKStatus _XjGetIconRefForURL(QkURLRef url, uint32_t flags, TRef<IconRef>& icon) {
@@ -136,7 +136,7 @@ VKStatus _XjGetIconRefForURL(QkURLRef url, uint32_t flags, TRef<IconRef>& icon) 
 
   ItemFacts facts;
   if (KnowFacts(url, kTypeFacts, facts) != kNoError) return kStatusIOError;
-  icon = HasCustomIcon(facts) ? ReadStoredIcon(*url->path(), facts.kind) : nullptr;
+  icon = HasCustomIcon(facts) ? ReadStoredIcon(*url->path(), facts) : nullptr;
   if (!icon) icon = PlainIcon(url, facts);
   return kStatusOK;
 }

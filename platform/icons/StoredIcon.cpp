@@ -3,8 +3,10 @@
 #include <memory>
 #include <vector>
 
-#include "platform/files/Files.h"
+#include "platform/files/FileStatus.h"
 #include "platform/formats/ResourceFile.h"
+#include "platform/items/ResourceValues.h"
+#include "platform/items/URLFacts.h"
 
 namespace {
 
@@ -37,13 +39,11 @@ TRef<QkDataRef> ReadIconFile(const Files::Place& place) {
   return ZvData::with(std::move(bytes));
 }
 
-TRef<IconRef> ReadStoredIcon(const QkString& path, ItemKind kind) {
-  if (kind == ItemKind::File) return IconOf(ReadIconResource(path));
+TRef<IconRef> ReadStoredIcon(const QkString& path, const ItemFacts& facts) {
+  if (facts.kind == ItemKind::File) return IconOf(ReadIconResource(path));
   OpenFile folder;
-  FileStatus status;
-  if (Files::HoldFolder(path, Files::Links::RefuseLast, folder) ||
-      Files::Status(folder.descriptor(), status))
-    return nullptr;
-  return IconOf(status.isMountPoint ? ReadIconFile({folder.descriptor(), kVolumeIconFileName})
-                                    : ReadIconResource({folder.descriptor(), kFolderIconFileName}));
+  if (Files::HoldFolder(path, Files::Links::RefuseLast, folder)) return nullptr;
+  return IconOf(facts.flags & kResourceIsVolume
+                    ? ReadIconFile({folder.descriptor(), kVolumeIconFileName})
+                    : ReadIconResource({folder.descriptor(), kFolderIconFileName}));
 }

@@ -5,9 +5,10 @@
 
 #include <cstdint>
 
-#include "platform/files/FileStatus.h"
 #include "platform/files/Files.h"
 #include "platform/icons/Icon.h"
+
+struct ItemFacts;
 
 inline constexpr uint32_t kIconFamilyResourceType = 0x69636E73;  // 'icns'
 inline constexpr int16_t kCustomIconResourceID = -16455;
@@ -15,7 +16,7 @@ inline constexpr char kFolderIconFileName[] = "Icon\r";
 inline constexpr char kVolumeIconFileName[] = ".VolumeIcon.icns";
 
 // Null when there is none, or one that is damaged or cannot be read. Follows no symlink.
-TRef<IconRef> ReadStoredIcon(const QkString& path, ItemKind kind);
+TRef<IconRef> ReadStoredIcon(const QkString& path, const ItemFacts& facts);
 
 // The icon family data, unchecked, in a file's resource fork and as a file's whole contents.
 TRef<QkDataRef> ReadIconResource(const Files::Place& place);

@@ -119,8 +119,3 @@ TRef<ZvObject*> VyIcon::valueForKey(std::string_view key) const {
   if (key == "decorations") return fDecorations;
   return nullptr;
 }
-
-const VyURLResourcePropertySpecification& VyURLResourcePropertySpecification::sharedInstance() {
-  static const auto& shared = *new VyURLResourcePropertySpecification;
-  return shared;
-}

@@ -8,15 +8,14 @@
 
 class ZbType;
 
-// The one-coloured form of an icon. Keys: "name".
+// The one-coloured form of an icon, always from the icon theme and never from a bundle. Keys:
+// "name".
 class XqSymbol final : public ZvObject {
  public:
   // The icon's best name with "-symbolic". Null for an icon without names.
   static TRef<XqSymbol*> ofIcon(IconRef icon);
 
   QkStringRef name() const { return fName.get(); }
-  // Always null: every symbol comes from the icon theme.
-  QkURLRef bundleURL() const { return nullptr; }
 
   bool isEqual(QkTypeRef other) const override;
   size_t hash() const override;
@@ -79,18 +78,4 @@ class VyIcon final : public ZvObject {
   const TRef<IconRef> fIcon;
   const TRef<XqSymbol*> fSymbol;
   const TRef<ZvArray*> fDecorations;
-};
-
-// The keys to prefetch into a URL so that its icon is found without the disk. The lists are empty,
-// because an icon needs nothing beyond the values that every listing reads.
-class VyURLResourcePropertySpecification {
- public:
-  static const VyURLResourcePropertySpecification& sharedInstance();
-
-  QkArrayRef generalProperties() const { return fNoKeys.get(); }
-  QkArrayRef applicationProperties() const { return fNoKeys.get(); }
-  QkArrayRef volumeProperties() const { return fNoKeys.get(); }
-
- private:
-  const TRef<ZvArray*> fNoKeys = ZvArray::with({});
 };
