@@ -191,8 +191,8 @@ TEST_F(AliasTest, TheAliasOfAServerKeepsItsURL) {
   ASSERT_TRUE(alias && alias->IsAlias());
   EXPECT_EQ(alias->GetType(), uint32_t{"alis"_4cc});
   EXPECT_EQ(alias->GetCreator(), uint32_t{"HLVX"_4cc});
-  // Whether the theme's pictures fit into the fork depends on the machine.
-  EXPECT_EQ(alias->HasCustomIcon(), Resource(*alias, "icns"_4cc, -16455) != "none");
+  EXPECT_TRUE(alias->HasCustomIcon());
+  EXPECT_NE(Resource(*alias, "icns"_4cc, -16455), "none");
   EXPECT_THAT(Read("alias"), testing::HasSubstr("nwnode://a"));
   EXPECT_EQ(Follow(alias, kMayInteract, kStatusNoTarget), "none");
 }

@@ -29,8 +29,7 @@ int32_t MarkAsAliasOfServer(TFSInfo& alias, const TFSInfo& server) {
   TRef<IconRef> icon;
   bool changed = false;
   server.CopyIconRef(kIconOfBusyItem, icon, changed);
-  const bool hasIcon =
-      icon && alias.SetCustomIcon(icon->familyData(), /*elevated=*/false) == kStatusOK;
+  const bool hasIcon = icon && alias.SetCustomIcon(*icon, /*elevated=*/false) == kStatusOK;
   return UpdateWayfenInfo(alias, [&](WayfenInfo& info) {
     const WayfenInfo first = WayfenInfoWith("alis"_4cc, "HLVX"_4cc);
     std::copy_n(first.begin(), first.size() / 2, info.begin());  // the extended half stays

@@ -2,7 +2,9 @@
 #include "fsinfo/FSInfo.h"
 #include "fsinfo/Helper.h"
 #include "fsinfo/WayfenUpdate.h"
+#include "fsinfo/changes/RecordRoute.h"
 #include "fsinfo/icons/IconFile.h"
+#include "platform/icons/Icon.h"
 
 using enum IconFile::Kind;
 
@@ -13,6 +15,7 @@ namespace {
 int32_t FindBearer(const TFSInfo& record, TFSInfo::Ptr& bearer) {
   const TString path = record.InitializeAndGetPath();
   if (path.IsEmpty()) return kStatusNoItem;
+  if (ReachedItem item; const int32_t status = ReachItemOf(record, item)) return status;
   bearer = std::make_shared<TFSInfo>();
   if (const int32_t status = bearer->Initialize(path.c_str())) return status;
   if (TFSInfo::Ptr dataVolume = bearer->GetWritableDataVolumeMountpointInfo()) bearer = dataVolume;
@@ -43,7 +46,13 @@ int32_t WriteCustomIcon(const TFSInfo& item, QkDataRef family, IHelper* helper) 
 int32_t RemoveStoredIcon(const TFSInfo& item, IHelper* helper) {
   if (item.IsVolumeRoot() || (item.IsContainer() && item.IsBurnFolder()))
     return IconFile(item, kOfVolume, helper).Remove();
-  if (!item.HasCustomIcon()) return kStatusOK;
+
+  // The record gives zeros for flags that cannot be read, and the icon would silently stay.
+  bool hasIcon = false;
+  const int32_t status = UpdateWayfenInfo(
+      item, [&](const WayfenInfo& info) { hasIcon = WayfenFlags(info) & kWayfenHasCustomIcon; });
+  // Flags that the user may not read are left to the helper.
+  if (!hasIcon) return status == kStatusAccessDenied ? kStatusOK : status;
   return item.IsContainer() ? IconFile(item, kOfFolder, helper).Remove()
                             : RemoveIconResource(item.Path());
 }
@@ -70,4 +79,11 @@ int32_t TFSInfo::SetCustomIcon(TRef<QkDataRef> family, bool elevated) {
   const int32_t status = WriteCustomIcon(*bearer, family.get(), helper.get());
   if (status == kStatusOK) SetHasCustomIcon(*bearer, true);
   return status;
+}
+
+int32_t TFSInfo::SetCustomIcon(const Icon& icon, bool elevated) {
+  const int32_t status = SetCustomIcon(icon.familyData(), elevated);
+  // A theme's pictures take 10 to 80 KB, more than ext4 keeps in a fork. Its names do as well.
+  if (status != kStatusDiskFull || icon.isCustom()) return status;
+  return SetCustomIcon(icon.familyDataWithoutPictures(), elevated);
 }

@@ -2,9 +2,12 @@
 
 #include "fsinfo/Helper.h"
 #include "fsinfo/RecordTest.h"
+#include "platform/icons/ItemIcons.h"
 #include "platform/icons/StoredIcon.h"
 #include "tamsket/PropertyCodes.h"
 #include "tests/FileSizeLimit.h"
+#include "tests/HomeFolder.h"
+#include "tests/InterceptedCalls.h"
 #include "tests/LogRecorder.h"
 #include "tests/MountedVolume.h"
 #include "tests/SamplePictures.h"
@@ -43,7 +46,8 @@ class CustomIconsTest : public RecordTest {
 TEST_F(CustomIconsTest, AreSetReplacedAndRemoved) {
   File("file", "text");
   Folder("folder");
-  for (const char* name : {"file", "folder"}) {
+  Folder("Latin-1 \xE9");
+  for (const char* name : {"file", "folder", "Latin-1 \xE9"}) {
     const TFSInfo::Ptr first = Record(name);  // which never learns of the icons
     EXPECT_EQ(Put(first, prIconRef, fCat), kStatusOK);
     EXPECT_EQ(Shown(name), fCat);
@@ -97,6 +101,61 @@ TEST_F(CustomIconsTest, AWriteThatFailsLeavesTheOldIcon) {
     EXPECT_NE(Give(name, fHuge), kStatusOK) << name;
     EXPECT_EQ(Shown(name), fCat) << name;
   }
+}
+
+TEST_F(CustomIconsTest, ADiskThatFailsAtAnyCallLeavesTheOldIconOrTheNew) {
+  if (!CanInterceptCalls()) GTEST_SKIP() << "needs seccomp";
+  const std::vector<uint32_t> kCalls = {
+      SYS_openat,     SYS_statx,     SYS_getxattr,  SYS_lgetxattr, SYS_fgetxattr,
+      SYS_setxattr,   SYS_lsetxattr, SYS_fsetxattr, SYS_listxattr, SYS_llistxattr,
+      SYS_flistxattr, SYS_unlinkat,  SYS_renameat2, SYS_pwrite64,
+#ifdef SYS_renameat
+      SYS_renameat,
+#endif
+  };
+  const LogRecorder silence;
+  File("file");
+  for (const char* name : {"folder", "read-only child"}) Folder(name);
+
+  for (const std::string name : {"file", "folder", "read-only child"}) {
+    for (const TRef<IconRef>& icon : {fDog, TRef<IconRef>()}) {
+      for (int first = 0, calls = 1; first <= calls; ++first) {
+        SCOPED_TRACE(name + (icon ? ", set, call " : ", remove, call ") + std::to_string(first));
+        ASSERT_EQ(Give(name, fCat), kStatusOK);
+        if (name == "read-only child") SetMode(IconFileOf(name), 0444);
+        const TFSInfo::Ptr record = Record(name);
+        int32_t status = kStatusOK;
+        calls = 0;
+        InterceptCalls(
+            kCalls, [&] { return calls++ >= first ? EIO : kLetCallPass; },
+            [&] { status = icon ? Put(record, prIconRef, icon) : TakeAway(record); });
+
+        const TRef<IconRef> shown = CustomIconOfItem(URL(name).get());
+        EXPECT_TRUE(shown == icon || (shown == fCat && status != kStatusOK)) << status;
+      }
+    }
+  }
+}
+
+TEST_F(CustomIconsTest, AnItemThatTookTheRecordsPlaceIsNotChanged) {
+  const TFSInfo::Ptr old = FileRecord("file");
+  File("other");
+  ASSERT_EQ(Give("other", fCat), kStatusOK);
+  std::filesystem::rename(At("other"), At("file"));
+  EXPECT_EQ(Put(old, prIconRef, fDog), kStatusNotFound);
+  TakeAway(old);
+  EXPECT_EQ(Shown("file"), fCat);
+}
+
+TEST_F(CustomIconsTest, AnIconOfTheThemeWhosePicturesDoNotFitKeepsItsNames) {
+  const HomeFolder home;
+  home.MakeFolder(".icons/hicolor/16");
+  home.Write(".icons/hicolor/index.theme", "[Icon Theme]\nDirectories=16\n");
+  home.Write(".icons/hicolor/16/huge.png", SamplePNG(16, std::string(100'000, 'x')));
+  const TRef<IconRef> ofTheme = Icon::withNames({"huge"});
+  File("file");
+  ASSERT_EQ(Give("file", ofTheme), kStatusOK);
+  EXPECT_TRUE(QkEqual(Shown("file")->names(), ofTheme->names()));
 }
 
 TEST_F(CustomIconsTest, AFirstWriteThatFailsLeavesNothing) {
@@ -154,7 +213,7 @@ TEST_F(CustomIconsTest, AnIconFileThatIsDamagedOrALinkIsReplaced) {
 
 TEST_F(CustomIconsTest, AFolderInThePlaceOfTheIconFileIsNeverDeleted) {
   File(IconFileOf("folder") + "/document");
-  EXPECT_EQ(Give("folder", fCat), kStatusExists);
+  EXPECT_NE(Give("folder", fCat), kStatusOK);
   EXPECT_TRUE(Has(IconFileOf("folder") + "/document"));
 }
 
@@ -234,6 +293,18 @@ TEST_F(CustomIconsAsRoot, TheHelperClearsTheFlagOfSomebodyElsesFolder) {
   EXPECT_THAT(IconHelper::sCalls, ElementsAre("plain", "connect", "remove"));
   gHelperMaker = nullptr;
   ASSERT_EQ(seteuid(0), 0);
+}
+
+TEST_F(CustomIconsAsRoot, AMountPointThatIsNoVolumeKeepsItsIconAsAnyFolder) {
+  for (const char* name : {"lower", "upper", "work", "merged"}) Folder(name);
+  const std::string layers =
+      "lowerdir=" + At("lower") + ",upperdir=" + At("upper") + ",workdir=" + At("work");
+  if (mount("overlay", At("merged").c_str(), "overlay", 0, layers.c_str()) != 0)
+    GTEST_SKIP() << "needs root and overlayfs";
+  EXPECT_FALSE(Record("merged")->IsVolumeRoot());
+  EXPECT_EQ(Give("merged", fCat), kStatusOK);
+  EXPECT_EQ(Shown("merged"), fCat);
+  umount2(At("merged").c_str(), MNT_DETACH);
 }
 
 TEST_F(CustomIconsAsRoot, AVolumeKeepsItsIconInAPlainFile) {

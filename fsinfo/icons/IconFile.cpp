@@ -6,11 +6,13 @@
 #include "fsinfo/Helper.h"
 #include "platform/files/FileAttributes.h"
 #include "platform/files/FileData.h"
+#include "platform/files/FolderChanges.h"
 #include "platform/icons/StoredIcon.h"
 
 namespace {
 
 constexpr ResourceFile::Fork kFork = ResourceFile::Fork::Resource;
+constexpr char kDraftPrefix[] = ".Icon.draft-";
 
 int32_t StatusOf(ErrorNumber error) {
   return error ? TranslatePOSIXError(error, nullptr) : kStatusOK;
@@ -56,11 +58,15 @@ int32_t RemoveIconResource(const TString& path) {
 }
 
 IconFile::IconFile(const TFSInfo& folder, Kind kind, IHelper* helper)
-    : fFolder(folder), fKind(kind), fHelper(helper), fPath(AppendPath(folder.Path(), Name())) {}
+    : IconFile(folder, kind, helper,
+               kind == Kind::kOfVolume ? kVolumeIconFileName : kFolderIconFileName) {}
 
-const char* IconFile::Name() const {
-  return fKind == Kind::kOfVolume ? kVolumeIconFileName : kFolderIconFileName;
-}
+IconFile::IconFile(const TFSInfo& folder, Kind kind, IHelper* helper, const TString& name)
+    : fFolder(folder),
+      fKind(kind),
+      fHelper(helper),
+      fName(name),
+      fPath(AppendPath(folder.Path(), name)) {}
 
 TRef<QkDataRef> IconFile::Read() const {
   return fKind == Kind::kOfVolume ? ReadIconFile(*fPath.Held()) : ReadIconResource(*fPath.Held());
@@ -68,17 +74,13 @@ TRef<QkDataRef> IconFile::Read() const {
 
 int32_t IconFile::Write(QkDataRef family) {
   if (MayBeOverwritten()) return Overwrite(family);
-
-  const TRef<QkDataRef> old = Read();
-  if (const int32_t status = Remove()) return status;
-  const int32_t status = WriteNewFile(family);
-  if (status != kStatusOK && old) WriteNewFile(old.get());
-  return status;
+  const int32_t status = ReplaceWithDraft(family);
+  return status == kStatusAccessDenied && fHelper ? ReplaceThroughHelper(family) : status;
 }
 
 int32_t IconFile::Remove() {
   TFSInfo file;
-  const int32_t status = file.Initialize(&fFolder, Name());
+  const int32_t status = file.Initialize(&fFolder, fName);
   if (status != kStatusOK) return status == kStatusNotFound ? kStatusOK : status;
   // A folder of that name holds no icon, but it may hold somebody's documents.
   if (file.IsContainer()) return kStatusOK;
@@ -107,6 +109,26 @@ int32_t IconFile::Overwrite(QkDataRef family) const {
                                   : WriteIconResource(fPath, family);
 }
 
+int32_t IconFile::ReplaceWithDraft(QkDataRef family) const {
+  // Each writer has a name of its own, so that none puts another's unfinished draft in place.
+  IconFile draft(fFolder, fKind, /*helper=*/nullptr,
+                 TString(kDraftPrefix + QkUUID::random()->description()));
+  int32_t status = draft.Create();
+  if (status == kStatusOK) status = draft.Overwrite(family);
+  if (status == kStatusOK) status = StatusOf(Files::Rename(*draft.fPath.Held(), *fPath.Held()));
+  if (status != kStatusOK) Files::Remove(*draft.fPath.Held());
+  return status;
+}
+
+// The helper creates the file only under its final name, so the old one has to go first.
+int32_t IconFile::ReplaceThroughHelper(QkDataRef family) {
+  const TRef<QkDataRef> old = Read();
+  if (const int32_t status = Remove()) return status;
+  const int32_t status = WriteNewFile(family);
+  if (status != kStatusOK && old) WriteNewFile(old.get());
+  return status;
+}
+
 int32_t IconFile::Create() {
   VolumeInfoRecord volume;
   const bool isKnown = fFolder.GetVolumeInfoRecord(volume) == kStatusOK;
@@ -118,7 +140,7 @@ int32_t IconFile::Create() {
                                                               .isVisible = !canHide,
                                                               .withResourceFork = true};
   TFSInfo::Ptr created;
-  const int32_t status = fFolder.CreateFile(Name(), /*names=*/nullptr, file, created);
+  const int32_t status = fFolder.CreateFile(fName, /*names=*/nullptr, file, created);
   if (status != kStatusAccessDenied || !fHelper) return status;
   if (const int32_t refusal = fHelper->Connect()) return refusal;
   return fHelper->CreateIconFile(fFolder.Path(), isOfVolume);

@@ -26,14 +26,18 @@ class IconFile {
   void Restore(QkDataRef old);
 
  private:
-  const char* Name() const;
+  IconFile(const TFSInfo& folder, Kind kind, IHelper* helper, const TString& name);
+
   bool MayBeOverwritten() const;
   int32_t Overwrite(QkDataRef family) const;
+  int32_t ReplaceWithDraft(QkDataRef family) const;
+  int32_t ReplaceThroughHelper(QkDataRef family);
   int32_t Create();
   int32_t WriteNewFile(QkDataRef family);
 
   const TFSInfo& fFolder;
   const Kind fKind;
   IHelper* const fHelper;
+  const TString fName;
   const TString fPath;
 };

@@ -24,14 +24,16 @@ int32_t FamilyDataOfBlob(const TPropertyReference& value, TRef<QkDataRef>& famil
   return status;
 }
 
-int32_t FamilyDataOf(const TPropertyReference& value, TRef<QkDataRef>& family) {
-  if (value.DataType() == RulesOf(PropertyKind::Blob).dataType)
-    return FamilyDataOfBlob(value, family);
-  if (value.DataType() != RulesOf(PropertyKind::Icon).dataType) return kStatusWrongType;
-  const IconRef icon = value.As<IconRef>().value;
-  if (!icon) return kStatusBadParameter;
-  family = icon->familyData();
-  return kStatusOK;
+int32_t SetIconToValue(const PropertyWrite& write) {
+  const bool elevated = HasAny(write.options, kElevated);
+  if (write.value.DataType() == RulesOf(PropertyKind::Icon).dataType) {
+    const IconRef icon = write.value.As<IconRef>().value;
+    return icon ? write.record.SetCustomIcon(*icon, elevated) : kStatusBadParameter;
+  }
+  if (write.value.DataType() != RulesOf(PropertyKind::Blob).dataType) return kStatusWrongType;
+  TRef<QkDataRef> family;
+  if (const int32_t status = FamilyDataOfBlob(write.value, family)) return status;
+  return write.record.SetCustomIcon(std::move(family), elevated);
 }
 
 }  // namespace
@@ -61,10 +63,7 @@ int32_t PropertyFunctions::GetXqSymbol(const PropertyRead& read) {
 }
 
 int32_t PropertyFunctions::SetIconRef(const PropertyWrite& write) {
-  TRef<QkDataRef> family;
-  int32_t status = FamilyDataOf(write.value, family);
-  if (status == kStatusOK)
-    status = write.record.SetCustomIcon(std::move(family), HasAny(write.options, kElevated));
+  const int32_t status = SetIconToValue(write);
   if (status != kStatusOK && LogWithVantlogEnabled()) {
     LogMessage(TLogCategory::General, QkLogLevel::Error,
                "Failed to set custom icon on %{public}@. status: %{public}s",

@@ -1,13 +1,14 @@
-#include "fsinfo/RecordTest.h"
+#include "fsaccess/volumes/VolumeRegistry.h"
 #include "fsinfo/icons/IconOptions.h"
 #include "fsinfo/lists/FileListItem.h"
 #include "fsinfo/lists/NWNode.h"
+#include "fsinfo/metadata/MetadataTest.h"
 #include "platform/icons/ItemIcons.h"
 #include "platform/icons/VyIcon.h"
 #include "platform/sources/ProviderItem.h"
 #include "tamsket/PropertyCodes.h"
 #include "tests/FakeSources.h"
-#include "tests/HomeFolder.h"
+#include "tests/PlaceholderFile.h"
 #include "tests/SamplePictures.h"
 
 namespace {
@@ -29,7 +30,7 @@ struct Answer {
   }
 };
 
-class IconsTest : public RecordTest {
+class IconsTest : public MetadataTest {
  protected:
   static Answer Ask(const TFSInfo::Ptr& record, NodeRequestOptions options = kNoOptions) {
     Answer answer;
@@ -78,6 +79,8 @@ TEST_F(IconsTest, TheGenericIconGoesByWhatTheRecordKnows) {
   EXPECT_EQ(generic(FolderRecord("version 1.2")), fFolder);
   EXPECT_EQ(generic(FolderRecord("Tool.app")), SystemIcon(kGenericApplicationIcon));
   EXPECT_EQ(generic(Record("/")), SystemIcon(kGenericFileServerIcon));  // nobody registered it
+  const TFSInfo::Volume registered = VolumeRegistry::GetVolumeInfoFor(URL("/").get());
+  EXPECT_EQ(generic(Record("/")), SystemIcon(kGenericHardDiskIcon));
 }
 
 TEST_F(IconsTest, AnIconIsReadOnceAndThenKept) {
@@ -143,6 +146,34 @@ TEST_F(IconsTest, TheContentsOfADatalessFileAreNotRead) {
   EXPECT_NE(record->FetchVyIcon()->icon(), fPNG);
 }
 
+TEST_F(IconsTest, APlaceholderGoesByItsNameAndIsNeverPending) {
+  WithSources(SourceMode::Legacy, [&](FakeSources&) {
+    const TFSInfo::Ptr record = Record(WritePlaceholder(Path(), "a.png"));
+    EXPECT_EQ(Ask(record, kUnlessStored), Changed(fPNG));
+    EXPECT_EQ(Ask(record), Same(fPNG));
+    EXPECT_EQ(record->FetchVyIcon()->icon(), fPNG);
+    std::filesystem::remove_all(Path());
+  });
+}
+
+TEST_F(IconsTest, AHitHasTheIconOfItsItemOrElseOfItsType) {
+  File("a.png");
+  GiveCat("a.png");
+  EXPECT_EQ(Ask(Hit("a.png")), Changed(fCat));
+  EXPECT_EQ(Hit("a.png")->FetchVyIcon()->icon(), fCat.get());
+  EXPECT_EQ(Ask(Hit("a.png"), kQuickIcon), Same(fPNG));  // it has no path yet
+  Folder("version 1.2");
+  EXPECT_EQ(Ask(Hit("version 1.2"), kUnlessStored), Changed(fFolder, kStatusPending));
+
+  const TFSInfo::Ptr vanished = Hit("a.png");
+  std::filesystem::remove(At("a.png"));
+  EXPECT_EQ(Ask(vanished), Changed(fPNG));
+
+  const auto invitation = std::make_shared<TFSInfo>(Invitation({{kPwItemFilename, "Plan"_qk}}));
+  EXPECT_EQ(Ask(invitation), Same(fDocument));
+  EXPECT_EQ(invitation->FetchVyIcon()->icon(), SystemIcon(kSearchIndexItemIcon));
+}
+
 TEST_F(IconsTest, AVirtualRecordKeepsTheIconThatItWasGiven) {
   const auto virtualFolder = [](IconRef icon) {
     return std::make_shared<TFSInfo>(FSInfoVirtualType::Folder, "name", icon,
@@ -161,7 +192,6 @@ TEST_F(IconsTest, TheSidebarShowsTheIconOfTheServerOrOfTheListEntry) {
   EXPECT_THAT(Differences(server, Server("image/png"_qk)),
               UnorderedElementsAre(prSidebarIconRef, prIconRef));
 
-  const HomeFolder home;
   const auto list = XjSharedFileListCreate(kXjSharedFileListFavoriteItems);
   const auto item =
       XjSharedFileListInsertItemURL(list.get(), nullptr, nullptr, URL().get(), nullptr);
