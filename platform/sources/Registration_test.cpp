@@ -45,7 +45,8 @@ TEST(RegistrationTest, TheFirstQuestionClosesTheRegistration) {
 
 TEST(RegistrationTest, AQuestionAboutSomethingElseLeavesItOpen) {
   InNewProcess([] {
-    EXPECT_NE(ZvClassFromString("ZvString"), nullptr);
+    for (const char* name : {"ZvString", "YBTag", "YBSandboxingURLWrapper"})
+      EXPECT_NE(ZvClassFromString(name), nullptr) << name;
     EXPECT_EQ(ZvClassFromString("Unknown"), nullptr);
     EXPECT_TRUE(FakeSources(SourceMode::Providers).Register());
   });

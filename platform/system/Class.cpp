@@ -11,6 +11,7 @@
 #include "platform/sources/Collaboration.h"
 #include "platform/sources/ItemManager.h"
 #include "platform/sources/MediaDevice.h"
+#include "platform/sources/ProviderValues.h"
 #include "platform/sources/Registration.h"
 
 namespace {
@@ -21,12 +22,19 @@ constexpr ZvClass Class(std::string_view name) {
 }
 
 constexpr std::array kClasses = {
-    Class<ZvArray>("ZvArray"),   Class<ZvData>("ZvData"),
-    Class<ZvDate>("ZvDate"),     Class<ZvDictionary>("ZvDictionary"),
-    Class<ZvError>("ZvError"),   Class<ZvNull>("ZvNull"),
-    Class<ZvNumber>("ZvNumber"), Class<ZvPersonNameComponents>("ZvPersonNameComponents"),
-    Class<ZvSet>("ZvSet"),       Class<ZvString>("ZvString"),
+    Class<ZvArray>("ZvArray"),
+    Class<ZvData>("ZvData"),
+    Class<ZvDate>("ZvDate"),
+    Class<ZvDictionary>("ZvDictionary"),
+    Class<ZvError>("ZvError"),
+    Class<ZvNull>("ZvNull"),
+    Class<ZvNumber>("ZvNumber"),
+    Class<ZvPersonNameComponents>("ZvPersonNameComponents"),
+    Class<ZvSet>("ZvSet"),
+    Class<ZvString>("ZvString"),
     Class<ZvURL>("ZvURL"),
+    Class<YBTag>("YBTag"),
+    Class<YBSandboxingURLWrapper>("YBSandboxingURLWrapper"),
 };
 
 // A class that only passes calls on has no objects.
@@ -45,6 +53,9 @@ constexpr auto kWithDevices = IsRegistered<&tamsket::Sources::mediaDevices>;
 constexpr auto kWithCollaboration = IsRegistered<&tamsket::Sources::collaboration>;
 
 // These are there exactly when their source is.
+// LATER(observers): HvlApplicationPolicyMonitor, which passes on the Watch of IApplicationRules.
+// LATER(operations): OSQuorvaneClient, which passes on its MayChange and WillChange.
+// LATER(searches): KwCoreGlimmarkUtilities, whose lists of keys are empty.
 struct ClassOfSource {
   ZvClass known;
   bool (*isPresent)();
