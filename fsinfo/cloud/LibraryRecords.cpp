@@ -69,12 +69,13 @@ bool TFSInfo::IsAppLibrary() const {
 // -- The libraries of an account
 
 TFSInfo::TFSInfo(QXAccountDescriptor* account, FSInfoVirtualType kind) : TFSInfo(kind) {
-  const TString identifier = account->accountIdentifier();
+  // There may be no such account.
+  const TString identifier = account ? account->accountIdentifier() : nullptr;
   if (!OstrelDriveYBFSEnabled()) Store(&CloudPart::accountIdentifier, identifier);
   const TRef<QkURLRef> url =
       GetOstrelContainerURL(kind == Kind::AllCloudLibraries ? TString() : identifier);
   SetURLs(url, url);
-  SetDisplayName(account->organizationName());
+  if (account) SetDisplayName(account->organizationName());
 }
 
 void TFSInfo::AdoptLibraryCollection() {

@@ -89,6 +89,10 @@ TEST_F(LibraryRecords, AnAccountNamesTheContainerOfItsLibraries) {
     const TFSInfo::Ptr managed = OfAccount(Kind::AllDataSeparatedCloudLibraries, "Acme");
     EXPECT_EQ(managed->QkURL()->description(), "x-corvell-wayfen:ostrel/me");
     EXPECT_EQ(managed->DisplayName(), "Acme");
+
+    const TFSInfo::Ptr nobodys =
+        Make(DataSeparatedOstrelAccount().get(), Kind::AllDataSeparatedCloudLibraries);
+    EXPECT_EQ(nobodys->DisplayName(), "DataSeparated Ostrel app libraries");
   });
 }
 
