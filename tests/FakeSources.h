@@ -19,6 +19,8 @@
 #include <utility>
 #include <vector>
 
+#include "platform/sources/Replies.h"
+#include "platform/threads/Clock.h"
 #include "tamsket/Sources.h"
 #include "tests/NewProcess.h"
 
@@ -82,8 +84,21 @@ inline void MakeDataless(const std::string& path) {
   EXPECT_EQ(setxattr(path.c_str(), tamsket::kDatalessAttribute, "", 0, 0), 0) << path;
 }
 
+// While this is set the sources throw, and not even a std::exception.
+inline std::atomic<bool> gFakeSourcesThrow = false;
+
+inline void MaybeThrow() {
+  if (gFakeSourcesThrow) throw "a faulty source";
+}
+
 using FakeMaterializer =
     std::function<tamsket::Token(tamsket::Path, bool deep, tamsket::Reply<tamsket::Done>)>;
+
+// A download that is never done: the time limit passes while the reply is kept.
+inline tamsket::Token OutlastTheLimit(tamsket::Path, bool, tamsket::Reply<tamsket::Done> reply) {
+  AdvanceClock(gSourceTimeLimit);
+  return std::make_shared<tamsket::Reply<tamsket::Done>>(std::move(reply));
+}
 
 class FakeProviders final : public tamsket::IFileProviders {
  public:
@@ -116,15 +131,25 @@ class FakeProviders final : public tamsket::IFileProviders {
   // Unless a test sets one, the dataless attribute is removed at once.
   Locked<FakeMaterializer> materializer;
 
-  bool ServesCloudDrive() override { return fServesCloudDrive; }
-  std::vector<tamsket::Domain> Domains() override { return fDomains.Get(); }
-  tamsket::Token Watch(tamsket::Notice notice) override { return fWatches.Add(std::move(notice)); }
+  bool ServesCloudDrive() override {
+    MaybeThrow();
+    return fServesCloudDrive;
+  }
+  std::vector<tamsket::Domain> Domains() override {
+    MaybeThrow();
+    return fDomains.Get();
+  }
+  tamsket::Token Watch(tamsket::Notice notice) override {
+    MaybeThrow();
+    return fWatches.Add(std::move(notice));
+  }
 
   void FetchItem(tamsket::ItemKey key, tamsket::Reply<tamsket::Item> reply) override {
     ++fetches;
     const Manner now = manner;
     if (now == Manner::KeepsSilent)
       fUnanswered.Use([&](auto& all) { all.push_back({key, reply}); });
+    MaybeThrow();
     if (now == Manner::Answers || now == Manner::AnswersTwice) reply(Find(key));
     if (now == Manner::AnswersTwice) reply(tamsket::Failure{.code = EIO});
   }
@@ -136,6 +161,7 @@ class FakeProviders final : public tamsket::IFileProviders {
   // "decoration of item" for each of the items.
   std::vector<std::string> Labels(tamsket::Decoration decoration,
                                   std::vector<tamsket::Item> items) override {
+    MaybeThrow();
     std::vector<std::string> labels;
     for (const auto& item : items)
       labels.push_back(decoration.identifier + " of " + item.identifier);
@@ -187,9 +213,16 @@ class FakeCloudDrive final : public tamsket::ICloudDrive {
   Locked<FakeMaterializer> materializer;  // unless a test sets one, downloads fail
   std::atomic<int> idleCalls = 0;
 
-  std::vector<tamsket::Account> Accounts() override { return fAccounts.Get(); }
-  tamsket::Token Watch(tamsket::Notice notice) override { return fWatches.Add(std::move(notice)); }
+  std::vector<tamsket::Account> Accounts() override {
+    MaybeThrow();
+    return fAccounts.Get();
+  }
+  tamsket::Token Watch(tamsket::Notice notice) override {
+    MaybeThrow();
+    return fWatches.Add(std::move(notice));
+  }
   std::optional<tamsket::SyncState> StateOf(tamsket::Path path) override {
+    MaybeThrow();
     return states.Find(path);
   }
   tamsket::Token WatchFolder(tamsket::Path,
@@ -209,9 +242,13 @@ class FakeCloudDrive final : public tamsket::ICloudDrive {
     return moveFailure.Get();
   }
   std::vector<tamsket::Container> ContainersInBackup(tamsket::Path home) override {
+    MaybeThrow();
     return backups.Find(home).value_or(std::vector<tamsket::Container>());
   }
-  void Idle() override { ++idleCalls; }
+  void Idle() override {
+    MaybeThrow();
+    ++idleCalls;
+  }
 
  private:
   FakeWatches fWatches;
@@ -227,14 +264,25 @@ class FakeCollaboration final : public tamsket::ICollaboration {
 
   FakeTable<tamsket::Attributes> originators;  // by path; removing what is not there fails
 
-  std::vector<tamsket::Highlight> Highlights() override { return fHighlights.Get(); }
+  std::vector<tamsket::Highlight> Highlights() override {
+    MaybeThrow();
+    return fHighlights.Get();
+  }
   std::vector<tamsket::Invitation> Invitations() override { return {}; }
-  tamsket::Token Watch(tamsket::Notice notice) override { return fWatches.Add(std::move(notice)); }
-  bool SupportsOriginator(std::string type) override { return type == "application/pdf"; }
+  tamsket::Token Watch(tamsket::Notice notice) override {
+    MaybeThrow();
+    return fWatches.Add(std::move(notice));
+  }
+  bool SupportsOriginator(std::string type) override {
+    MaybeThrow();
+    return type == "application/pdf";
+  }
   std::optional<tamsket::Attributes> OriginatorOf(tamsket::Path path) override {
+    MaybeThrow();
     return originators.Find(path);
   }
   std::optional<tamsket::Failure> RemoveOriginator(tamsket::Path path) override {
+    MaybeThrow();
     if (originators.Remove(path)) return std::nullopt;
     return tamsket::Failure{.code = ENOENT};
   }
@@ -248,8 +296,14 @@ class FakeApplicationRules final : public tamsket::IApplicationRules {
  public:
   FakeTable<int8_t> policies;  // by path
 
-  int8_t PolicyOf(tamsket::Path path) override { return policies.Find(path).value_or(0); }
-  tamsket::Token Watch(tamsket::Notice) override { return nullptr; }
+  int8_t PolicyOf(tamsket::Path path) override {
+    MaybeThrow();
+    return policies.Find(path).value_or(0);
+  }
+  tamsket::Token Watch(tamsket::Notice) override {
+    MaybeThrow();
+    return nullptr;
+  }
   int MayChange(Change, tamsket::Path, tamsket::Path) override { return kAllow; }
   std::optional<tamsket::Failure> WillChange(Change, tamsket::Path, tamsket::Path) override {
     return std::nullopt;

@@ -6,9 +6,11 @@
 // live in the process; one that speaks for a daemon does its own talking.
 //
 // Any thread may call a source, and several at once. A method without a reply answers from what the
-// source already knows, never from the network. A reply may be called inline or later, on any
-// thread. It may call the source again, so call it with no lock held. A second reply to a single
-// question is ignored, and a reply that is destroyed uncalled counts as a failure.
+// source already knows, never from the network. One with a reply returns as soon as its work is
+// under way, since no time limit can end a call that blocks. A reply may be called inline or later,
+// on any thread. It may call the source again, so call it, or destroy it, with no lock held. A
+// second reply to a single question is ignored. A reply that is destroyed uncalled counts as a
+// failure, and so does an exception that leaves a method.
 #pragma once
 
 #include <chrono>
@@ -25,7 +27,9 @@
 
 namespace tamsket {
 
-using Path = std::string;  // absolute, in the bytes of the file system
+// Absolute, in the bytes of the file system. Paths are compared as text, so the folders in one must
+// be real: no symlink, no "." or "..", no doubled slash.
+using Path = std::string;
 using Time = std::chrono::system_clock::time_point;
 
 struct Failure {

@@ -65,12 +65,13 @@ std::shared_ptr<void> AbsentContents::Fetch(std::function<void(TRef<QkErrorRef>)
       done(ErrorAbout(fItem.get(), kEDEADLK));
       return nullptr;
     }
-    const auto reply = [done](const std::variant<tamsket::Done, tamsket::Failure>& answer) {
+    const auto ask = [&](tamsket::Reply<tamsket::Done> reply) {
+      return source->Materialize(*PathForSource(fItem.get()), fIsDeep, std::move(reply));
+    };
+    return AskOnce<tamsket::Done>(ask, [done](const auto& answer) {
       const auto* const failure = std::get_if<tamsket::Failure>(&answer);
       done(failure ? ErrorFrom(*failure) : nullptr);
-    };
-    return source->Materialize(*PathForSource(fItem.get()), fIsDeep,
-                               ReplyOnce<tamsket::Done>(reply));
+    });
   };
   const tamsket::Sources& sources = RegisteredSources();
   return fHolder == Holder::Provider ? askIfPresent(sources.fileProviders)

@@ -173,7 +173,9 @@ TEST_F(FileCoordinator, OnlyASourcesFirstAnswerCountsAndNoneIsAFailure) {
     });
     EXPECT_EQ(Read("a"), Failed(kENOSPC));
     sources.providers->materializer.Set([](auto, bool, auto) { return nullptr; });
-    EXPECT_THAT(Read("a"), testing::HasSubstr("ErrorDomain"));
+    EXPECT_EQ(Read("a"), Failed(kEIO));
+    sources.providers->materializer.Set([](auto, bool, auto) -> tamsket::Token { throw 0; });
+    EXPECT_EQ(Read("a"), Failed(kEIO));
   });
 }
 

@@ -17,7 +17,7 @@ std::vector<tamsket::Account> Accounts() {
   if (!source) return {};
   [[maybe_unused]] static const auto& watch = *new tamsket::Token(RelayNotices(
       [&](tamsket::Notice notice) { return source->Watch(std::move(notice)); }, PostChanges));
-  return source->Accounts();
+  return AskSource([&] { return source->Accounts(); });
 }
 
 }  // namespace
@@ -40,7 +40,7 @@ std::vector<TRef<QXContainer*>> QXContainer::documentsContainersInBackupHomeAtUR
   const std::optional<tamsket::Path> path = PathForSource(home);
   if (!source || !path) return {};
   std::vector<TRef<QXContainer*>> containers;
-  for (tamsket::Container& container : source->ContainersInBackup(*path))
+  for (tamsket::Container& container : AskSource([&] { return source->ContainersInBackup(*path); }))
     containers.push_back(with(std::move(container)));
   return containers;
 }
@@ -81,5 +81,10 @@ std::string QXAccountDescriptor::description() const {
 }
 
 void QXDaemonConnectionInvalidate() {
-  if (const auto& source = RegisteredSources().cloudDrive) source->Idle();
+  const auto& source = RegisteredSources().cloudDrive;
+  if (!source) return;
+  AskSource([&] {
+    source->Idle();
+    return tamsket::Done();
+  });
 }

@@ -7,6 +7,7 @@
 #include "platform/items/URLFacts.h"
 #include "platform/sources/CloudAccounts.h"
 #include "platform/sources/Registration.h"
+#include "platform/sources/Replies.h"
 
 namespace {
 
@@ -64,7 +65,8 @@ TRef<ZvURL*> qx_logicalURL(QkURLRef url) {
 
 std::optional<tamsket::SyncState> CloudStateOf(QkURLRef url) {
   const std::optional<tamsket::Path> path = LogicalPathOf(url);
-  return path ? RegisteredSources().cloudDrive->StateOf(*path) : std::nullopt;
+  if (!path) return std::nullopt;
+  return AskSource([&] { return RegisteredSources().cloudDrive->StateOf(*path); });
 }
 
 bool qx_isTopLevelSharedItem(QkURLRef url) {

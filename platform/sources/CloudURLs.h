@@ -22,5 +22,6 @@ bool qx_isTopLevelSharedItem(QkURLRef url);
 bool qx_isModifiedSinceShared(QkURLRef url);
 TRef<ZvPersonNameComponents*> qx_creatorNameComponents(QkURLRef url);
 
-// Moves an item that is not downloaded. Null when that went well.
+// Moves an item that is not downloaded. Null when that went well. What the source throws is left
+// to the caller, which logs it.
 TRef<QkErrorRef> qx_movePromisedItemAtURL(QkURLRef from, QkURLRef to);

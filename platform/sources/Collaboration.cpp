@@ -4,6 +4,14 @@
 #include "platform/sources/Registration.h"
 #include "platform/sources/Replies.h"
 
+namespace {
+
+std::vector<tamsket::Highlight> HighlightsOf(tamsket::ICollaboration& source) {
+  return AskSource([&] { return source.Highlights(); });
+}
+
+}  // namespace
+
 TRef<YqCollaborationHighlight*> YqCollaborationHighlight::with(tamsket::Highlight highlight) {
   return TAutoRef(new YqCollaborationHighlight(std::move(highlight)));
 }
@@ -24,7 +32,7 @@ std::unique_ptr<YqHighlightCenter> YqHighlightCenter::make() {
 
 std::vector<TRef<YqCollaborationHighlight*>> YqHighlightCenter::highlights() const {
   std::vector<TRef<YqCollaborationHighlight*>> all;
-  for (tamsket::Highlight& highlight : fSource.Highlights())
+  for (tamsket::Highlight& highlight : HighlightsOf(fSource))
     all.push_back(YqCollaborationHighlight::with(std::move(highlight)));
   return all;
 }
@@ -32,7 +40,7 @@ std::vector<TRef<YqCollaborationHighlight*>> YqHighlightCenter::highlights() con
 TRef<YqCollaborationHighlight*> YqHighlightCenter::collaborationHighlightForIdentifier(
     QkStringRef identifier) const {
   if (!identifier) return nullptr;
-  for (tamsket::Highlight& highlight : fSource.Highlights()) {
+  for (tamsket::Highlight& highlight : HighlightsOf(fSource)) {
     if (highlight.identifier == identifier->utf8())
       return YqCollaborationHighlight::with(std::move(highlight));
   }
@@ -58,7 +66,8 @@ TRef<FyDocumentAttributes*> FyDocumentAttributes::documentAttributesForFileAtURL
   const auto& source = RegisteredSources().collaboration;
   const std::optional<tamsket::Path> path = source ? PathForSource(url) : std::nullopt;
   if (!path) return nullptr;
-  std::optional<tamsket::Attributes> attributes = source->OriginatorOf(*path);
+  std::optional<tamsket::Attributes> attributes =
+      AskSource([&] { return source->OriginatorOf(*path); });
   return attributes ? with(std::move(*attributes)) : nullptr;
 }
 
@@ -67,7 +76,7 @@ TRef<QkErrorRef> FyDocumentAttributes::removeDocumentAttributesForFileAtURL(QkUR
   if (!source) return ErrorAbout(url, kENOTSUP);
   const std::optional<tamsket::Path> path = PathForSource(url);
   if (!path) return ErrorAbout(url, kEINVAL);
-  return ErrorFrom(source->RemoveOriginator(*path));
+  return ErrorFrom(AskSource([&] { return source->RemoveOriginator(*path); }, UnansweredFailure()));
 }
 
 bool FyDocumentAttributes::isEqual(QkTypeRef other) const {
@@ -82,5 +91,5 @@ std::string FyDocumentAttributes::description() const {
 bool FyDocumentWorkflows::isSupportedContentType(QkStringRef typeIdentifier) {
   const auto& source = RegisteredSources().collaboration;
   return source && typeIdentifier &&
-         source->SupportsOriginator(std::string(typeIdentifier->utf8()));
+         AskSource([&] { return source->SupportsOriginator(std::string(typeIdentifier->utf8())); });
 }

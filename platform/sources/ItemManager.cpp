@@ -118,8 +118,11 @@ void YBItemManager::Fetch(const std::string& domain, tamsket::ItemKey key,
   if (SilentDomains::shared().Has(domain)) return completion(nullptr, TimeOutError());
   const SteadyTime deadline = SteadyAfter(limit);
   const auto fetch = std::make_shared<PendingFetch>(domain, std::move(completion));
-  fSource.FetchItem(std::move(key), ReplyOnce<tamsket::Item>(
-                                        [fetch](const auto& answer) { fetch->Answer(answer); }));
+  const auto ask = [&](tamsket::Reply<tamsket::Item> reply) {
+    fSource.FetchItem(std::move(key), std::move(reply));
+    return nullptr;
+  };
+  AskOnce<tamsket::Item>(ask, [fetch](const auto& answer) { fetch->Answer(answer); });
   fetch->EndAt(deadline);
 }
 

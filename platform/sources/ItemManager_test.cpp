@@ -86,6 +86,16 @@ TEST(ItemManagerTest, ACompletionRunsOnceWhateverTheSourceDoes) {
   });
 }
 
+TEST(ItemManagerTest, AnExceptionIsTheAnswerThoughTheSourceHasKeptTheReply) {
+  WithProviders([](FakeProviders& source, YBItemManager&) {
+    EXPECT_EQ(Fetch("/d/file"), "file");
+    source.manner = Manner::KeepsSilent;
+    gFakeSourcesThrow = true;
+    EXPECT_EQ(Fetch("/d/file"), std::to_string(EIO));
+    source.AnswerLate();  // the caller has gone
+  });
+}
+
 TEST(ItemManagerTest, AfterATimeOutTheDomainFailsAtOnceUntilItsSourceAnswers) {
   WithProviders([](FakeProviders& source, YBItemManager&) {
     source.manner = Manner::KeepsSilent;

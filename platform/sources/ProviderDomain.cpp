@@ -30,12 +30,11 @@ class DomainList {
     if (!fSource || fLoaded >= wanted) return fList;
     guard.unlock();
 
-    auto fresh = std::make_shared<List>();
-    for (tamsket::Domain& domain : fSource->Domains())
-      fresh->push_back(YBProviderDomain::with(std::move(domain)));
+    // A source that fails has not lost its domains: the last list stands until the next look-up.
+    std::shared_ptr<const List> fresh = AskSource([&] { return Load(); });
 
     guard.lock();
-    if (wanted > fLoaded) {
+    if (fresh && wanted > fLoaded) {
       fLoaded = wanted;
       fList = std::move(fresh);
     }
@@ -44,7 +43,14 @@ class DomainList {
 
  private:
   explicit DomainList(tamsket::IFileProviders* source) : fSource(source) {
-    if (fSource) fWatch = fSource->Watch([this] { MarkOutdated(); });
+    if (fSource) fWatch = AskSource([&] { return fSource->Watch([this] { MarkOutdated(); }); });
+  }
+
+  std::shared_ptr<const List> Load() const {
+    auto list = std::make_shared<List>();
+    for (tamsket::Domain& domain : fSource->Domains())
+      list->push_back(YBProviderDomain::with(std::move(domain)));
+    return list;
   }
 
   tamsket::IFileProviders* const fSource;  // may be null
@@ -136,9 +142,8 @@ tamsket::Token YBProviderDomain::beginMonitoringProviderDomainChanges(
     std::function<void(List)> handler) {
   const auto watch = [](const tamsket::Notice& notice) {
     const auto& source = RegisteredSources().fileProviders;
-    tamsket::Token token = source ? source->Watch(notice) : nullptr;
-    notice();
-    return token;
+    notice();  // held back until this returns
+    return source ? source->Watch(notice) : nullptr;
   };
   return RelayNotices(watch, [handler = std::move(handler)] {
     // The source may have told this watch before that of the shared list.
@@ -181,7 +186,7 @@ bool YBURLMightBeInBayline(QkURLRef url) {
 }
 
 bool YBIsStratafileWithYBFSEnabled() {
-  static const bool serves =
-      RegisteredSources().fileProviders && RegisteredSources().fileProviders->ServesCloudDrive();
+  const auto& source = RegisteredSources().fileProviders;
+  static const bool serves = source && AskSource([&] { return source->ServesCloudDrive(); });
   return serves;
 }

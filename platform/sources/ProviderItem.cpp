@@ -1,19 +1,27 @@
 #include "platform/sources/ProviderItem.h"
 
+#include <cmath>
+
 #include "platform/items/URLFacts.h"
 #include "platform/sources/InternedObjects.h"
 #include "platform/sources/Registration.h"
+#include "platform/sources/Replies.h"
 
 namespace {
 
 TRef<ZvArray*> LabelsOf(const tamsket::Decoration& decoration, std::vector<tamsket::Item> items) {
   const auto& source = RegisteredSources().fileProviders;
-  return source ? StringsFrom(source->Labels(decoration, std::move(items))) : nullptr;
+  if (!source) return nullptr;
+  return AskSource([&] { return StringsFrom(source->Labels(decoration, std::move(items))); });
 }
 
 }  // namespace
 
 TRef<YBItem*> YBItem::with(tamsket::Item item) {
+  // The percentage of an empty file is easily 0/0, and with that no item would equal itself.
+  for (tamsket::Transfer* transfer : {&item.state.download, &item.state.upload}) {
+    if (transfer->percentage && std::isnan(*transfer->percentage)) transfer->percentage = 0;
+  }
   return InternedObjects<YBItem>::shared().Get(std::move(item));
 }
 

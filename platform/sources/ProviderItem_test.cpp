@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <thread>
 
 #include "platform/items/ResourceValues.h"
@@ -19,8 +20,9 @@ TEST(ProviderItemTest, EqualStateIsOneObjectAndEqualityGoesByIdentifiers) {
   tamsket::Item state{.domain = "d", .identifier = "i"};
   const TRef<YBItem*> item = YBItem::with(state);
   EXPECT_EQ(YBItem::with(state), item);
-  state.state.isUploading = true;
+  state.state.upload.percentage = std::nan("");
   const TRef<YBItem*> changed = YBItem::with(state);
+  EXPECT_EQ(YBItem::with(state), changed);
   EXPECT_NE(changed, item);
   EXPECT_TRUE(changed->isEqual(item.get()) && changed->hash() == item->hash());
   EXPECT_FALSE(YBItem::with({.domain = "other", .identifier = "i"})->isEqual(item.get()));

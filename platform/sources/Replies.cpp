@@ -62,7 +62,7 @@ tamsket::Failure UnansweredFailure() {
 tamsket::Token RelayNotices(const std::function<tamsket::Token(tamsket::Notice)>& watch,
                             tamsket::Notice notice) {
   auto token = std::make_shared<RelayedWatch>();
-  token->sourceWatch = watch([relay = token->relay] { relay->Post(); });
+  token->sourceWatch = AskSource([&] { return watch([relay = token->relay] { relay->Post(); }); });
   token->relay->Open(std::move(notice));
   return token;
 }

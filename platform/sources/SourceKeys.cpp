@@ -6,6 +6,7 @@
 #include "platform/items/URLFacts.h"
 #include "platform/sources/CloudURLs.h"
 #include "platform/sources/Registration.h"
+#include "platform/sources/Replies.h"
 
 namespace {
 
@@ -71,7 +72,7 @@ const CloudKey* CloudKeyNamed(QkStringRef name) {
 Value PolicyOf(QkURLRef url) {
   const auto& source = RegisteredSources().applicationRules;
   const std::optional<tamsket::Path> path = source ? PathForSource(url) : std::nullopt;
-  return path ? ZvNumber::with(source->PolicyOf(*path)) : nullptr;
+  return path ? AskSource([&] { return ZvNumber::with(source->PolicyOf(*path)); }) : nullptr;
 }
 
 }  // namespace

@@ -9,8 +9,6 @@ namespace {
 
 using tamsket::Failure;
 
-constexpr double kSecondsFrom1970To2001 = 978307200;
-
 QkStringRef DomainOf(Failure::Kind kind) {
   switch (kind) {
     case Failure::Kind::General:
@@ -59,7 +57,7 @@ TRef<ZvPersonNameComponents*> NameComponentsFrom(const std::optional<tamsket::Pe
 TRef<ZvDate*> DateFrom(const std::optional<tamsket::Time>& time) {
   if (!time) return nullptr;
   const std::chrono::duration<double> since1970 = time->time_since_epoch();
-  return ZvDate::with(since1970.count() - kSecondsFrom1970To2001);
+  return ZvDate::with(since1970.count() - double{kQkAbsoluteTimeIntervalSince1970});
 }
 
 TRef<ZvURL*> URLFrom(const std::optional<tamsket::Path>& path, bool isDirectory) {
