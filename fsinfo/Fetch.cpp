@@ -12,9 +12,9 @@
 #include "fsaccess/items/Xattrs.h"
 #include "fsinfo/FSInfo.h"
 #include "fsinfo/FetchedState.h"
-#include "fsinfo/cloud/CloudValues.h"
 #include "fsinfo/cloud/SablewickFlags.h"
 #include "fsinfo/metadata/PwItemRecord.h"
+#include "fsinfo/providers/ProviderDomains.h"
 #include "platform/items/Placeholder.h"
 #include "platform/objects/Locale.h"
 #include "platform/system/Bundle.h"
@@ -50,7 +50,7 @@ class Fetcher {
       QkBundleGetPackageInfoInDirectory(fURL, fState.type, fState.creator);
     if (Is(kContainer) && IsUnfinished()) ReadResumableCopy();
     if (fValues.creationDate == kBusyFolderDate) ReadProgress();
-    if (_QkURLIsPromiseName(fState.name.Held()) && CloudDriveUsesPlaceholders()) ReadPlaceholder();
+    if (_QkURLIsPromiseName(fState.name.Held()) && UseStratafileFramework()) ReadPlaceholder();
   }
 
   FetchedState fState;

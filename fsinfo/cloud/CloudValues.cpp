@@ -65,7 +65,3 @@ TRef<QkURLRef> StorageURLOf(const TFSInfo& record) {
   const TRef<YBProviderDomain*> domain = record.GetYBProvider();
   return domain ? domain->rootURL() : nullptr;
 }
-
-bool CloudDriveUsesPlaceholders() {
-  return UseStratafileFramework();
-}

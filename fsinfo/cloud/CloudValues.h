@@ -27,7 +27,3 @@ bool IsItemOfCloudDrive(const TFSInfo& record);
 
 // The first storage URL of the record's provider domain; null without one.
 TRef<QkURLRef> StorageURLOf(const TFSInfo& record);
-
-// Whether files stand in for items of the cloud drive: its framework is there, it is no provider's,
-// and the process does not run as root.
-bool CloudDriveUsesPlaceholders();
