@@ -202,6 +202,9 @@ TEST_F(AliasTest, ADatalessAliasIsFetchedBeforeItIsRead) {
     Alias("alias", FileRecord("file"));
     const std::string contents = Read("alias");
     MakeDataless(Write("alias", ""));
+    sources.providers->materializer.Set(OutlastTheLimit);
+    EXPECT_EQ(Follow(Record("alias"), kMayInteract, kStatusNoTarget), "none");
+
     sources.providers->materializer.Set([&](tamsket::Path path, bool, auto reply) {
       Write("alias", contents);
       removexattr(path.c_str(), tamsket::kDatalessAttribute);

@@ -46,9 +46,8 @@ TRef<ZvData*> ReadBookmark(const TFSInfo& alias, TRef<QkURLRef>& file) {
   // A new URL, because writing the alias clears its values, and the record's must stay.
   file = QkURLCreateFilePathURL(alias.QkURL().get());
   if (alias.Has(RecordFlag::kPlaceholder) || alias.IsDataless()) {
-    const TRef<QkErrorRef> error = NewFileCoordinator()->coordinateReadingItemAtURL(
-        alias.QkURL().get(), ZvFileCoordinatorReadingWithoutChanges,
-        [&](QkURLRef url) { file = url; });
+    const TRef<QkErrorRef> error = NewFileCoordinator()->coordinateReadingWithinLimit(
+        alias.QkURL().get(), [&](QkURLRef url) { file = url; });
     if (error) return nullptr;
   }
   return QkURLCreateBookmarkDataFromFile(file.get());

@@ -77,8 +77,7 @@ TRef<QkURLRef> CopyURLForYBItem(const YBItem* item, bool createPlaceholder) {
   const TRef<ZvURL*> url = manager->URLForItem(*item, /*creatingPlaceholderIfMissing=*/true);
   if (_QkURLPromiseCopyPhysicalURL(url.get())) {
     // The read turns a placeholder file into the item. If it fails, the URL is still the item's.
-    ZvFileCoordinator::make()->coordinateReadingItemAtURL(
-        url.get(), ZvFileCoordinatorReadingWithoutChanges, [](QkURLRef) {});
+    ZvFileCoordinator::make()->coordinateReadingWithinLimit(url.get());
   }
   return url;
 }

@@ -11,7 +11,7 @@ class TFSInfo;
 TRef<YBItem*> ProviderItemInUse(const TFSInfo& record);
 
 // Null when nothing stands for the item on the disk. With `createPlaceholder` the provider is first
-// asked to put something there, and the call waits for that.
+// asked to put something there, and the call waits for that; see gSourceTimeLimit.
 TRef<QkURLRef> CopyURLForYBItem(const YBItem* item, bool createPlaceholder);
 
 inline TString ProviderDisplayName(const YBProviderDomain& domain) {

@@ -141,12 +141,16 @@ TEST_F(ProviderItems, AnItemWithoutAPlaceGetsOneOnRequest) {
     fProviders->Add(nowhere);
     fProviders->pathsOnDemand.Put("a", Path("a"));
     WritePlaceholder(Path(), "a");
+    const TRef<YBItem*> item = YBItem::with(nowhere);
+    fDrive->materializer.Set(OutlastTheLimit);
+    EXPECT_TRUE(CopyURLForYBItem(item.get(), /*createPlaceholder=*/true));
+    EXPECT_FALSE(Has("a"));
+
     fDrive->materializer.Set([](tamsket::Path path, bool, tamsket::Reply<tamsket::Done> reply) {
       std::ofstream(path) << "contents";
       reply(tamsket::Done());
       return nullptr;
     });
-    const TRef<YBItem*> item = YBItem::with(nowhere);
     EXPECT_FALSE(CopyURLForYBItem(item.get(), /*createPlaceholder=*/false));
     EXPECT_TRUE(
         QkEqual(CopyURLForYBItem(item.get(), /*createPlaceholder=*/true).get(), URL("a").get()));

@@ -9,7 +9,6 @@
 #include "platform/coordination/FileCoordinator.h"
 #include "platform/sources/CloudURLs.h"
 #include "platform/sources/SourceKeys.h"
-#include "platform/threads/Dispatch.h"
 #include "tamsket/Status.h"
 
 namespace {
@@ -18,17 +17,6 @@ namespace {
 bool IsDatalessNow(QkURLRef url) {
   const TRef<ZvURL*> fresh = QkURLCreateFilePathURL(url);
   return fresh && TQkURLInfo::GetBooleanProperty(fresh.get(), _kQkURLIsSystemDatalessFaultKey);
-}
-
-TRef<QkErrorRef> MaterializeWithinLimit(QkURLRef url) {
-  const TRef<ZvFileCoordinator*> coordinator = ZvFileCoordinator::make();
-  const TRef<DispatchTimer*> limit =
-      DispatchTimer::make(DispatchQueue::make("Materialization limit").get(),
-                          SteadyAfter(gSourceTimeLimit), [coordinator] { coordinator->cancel(); });
-  TRef<QkErrorRef> error = coordinator->coordinateReadingItemAtURL(
-      QkURLCreateFilePathURL(url).get(), ZvFileCoordinatorReadingWithoutChanges, [](QkURLRef) {});
-  limit->cancel();
-  return error;
 }
 
 template <class... More>
@@ -135,7 +123,8 @@ bool IsDatalessDomain(QkURLRef root, bool materialize) {
   if (!materialize) return true;
 
   LogAboutRoot(QkLogLevel::Default, "Forcing materialization of domain %{public}@", root);
-  if (const TRef<QkErrorRef> error = MaterializeWithinLimit(root)) {
+  if (const TRef<QkErrorRef> error =
+          ZvFileCoordinator::make()->coordinateReadingWithinLimit(root)) {
     LogAboutRoot(QkLogLevel::Error,
                  "Failed to materialize domain root %{public}@ with error: %{public}@", root,
                  error);

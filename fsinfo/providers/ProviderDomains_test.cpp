@@ -141,10 +141,9 @@ TEST(ProviderDomainsTest, ADatalessRootIsMaterializedOnlyOnRequest) {
 TEST(ProviderDomainsTest, ASilentProviderLeavesItsRootDatalessAndFreezesNobody) {
   WithDatalessRoot([](FakeProviders& providers, QkURLRef root) {
     int requests = 0;
-    providers.materializer.Set([&](auto, bool, tamsket::Reply<tamsket::Done> reply) {
+    providers.materializer.Set([&](auto path, bool deep, auto reply) {
       ++requests;
-      AdvanceClock(gSourceTimeLimit);
-      return std::make_shared<tamsket::Reply<tamsket::Done>>(std::move(reply));
+      return OutlastTheLimit(path, deep, reply);
     });
     EXPECT_TRUE(IsDatalessDomain(root, /*materialize=*/true));
     EXPECT_EQ(requests, 1);

@@ -1,19 +1,15 @@
 #include "fsinfo/sync/ChildrenFetcher.h"
 
-#include <chrono>
-
 #include "foundation/Log.h"
 #include "foundation/StatusTranslation.h"
 #include "foundation/StoreNames.h"
 #include "fsaccess/items/NewFileCoordinator.h"
 #include "fsaccess/walking/FSIterator.h"
 #include "platform/files/FolderReader.h"
-#include "platform/threads/Dispatch.h"
 #include "platform/threads/Parallel.h"
 
 namespace {
 
-constexpr std::chrono::seconds kLongestWaitForContents{10};
 // About 0.15 ms of work: a smaller folder is done before another thread has woken.
 constexpr size_t kRecordsAtOnce = 384;
 
@@ -27,14 +23,8 @@ bool IsOrdinary(ItemKind kind) {
 
 // Has the provider of a dataless folder bring its entries. Without them it would seem empty.
 int32_t Materialize(const TFSInfo& folder) {
-  const TRef<ZvFileCoordinator*> coordinator = NewFileCoordinator();
-  const TRef<DispatchTimer*> timer =
-      DispatchTimer::make(DispatchQueue::global(DispatchQueue::Priority::Default),
-                          std::chrono::steady_clock::now() + kLongestWaitForContents,
-                          [coordinator] { coordinator->cancel(); });
-  const TRef<QkErrorRef> error = coordinator->coordinateReadingItemAtURL(
-      folder.QkURL().get(), ZvFileCoordinatorReadingWithoutChanges, [](QkURLRef) {});
-  timer->cancel();
+  const TRef<QkErrorRef> error =
+      NewFileCoordinator()->coordinateReadingWithinLimit(folder.QkURL().get());
   if (!error) return kStatusOK;
 
   if (LogWithVantlogEnabled()) {

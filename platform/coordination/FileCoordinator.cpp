@@ -5,6 +5,8 @@
 
 #include "platform/coordination/AbsentContents.h"
 #include "platform/objects/ErrorNumbers.h"
+#include "platform/sources/Replies.h"
+#include "platform/threads/Dispatch.h"
 
 namespace {
 
@@ -48,6 +50,18 @@ TRef<QkErrorRef> ZvFileCoordinator::coordinateWritingItemAtURL(QkURLRef first,
                                                                const PairAccessor& accessor) {
   return coordinateWritingItemAtURL(first, firstOptions,
                                     [&](QkURLRef granted) { accessor(granted, second); });
+}
+
+TRef<QkErrorRef> ZvFileCoordinator::coordinateReadingWithinLimit(QkURLRef url,
+                                                                 const Accessor& accessor) {
+  // A queue of its own: a shared one may be full of readers that wait for this very timer.
+  const TRef<DispatchTimer*> limit =
+      DispatchTimer::make(DispatchQueue::make("Coordinated read limit").get(),
+                          SteadyAfter(gSourceTimeLimit), [self = TRef(this)] { self->cancel(); });
+  TRef<QkErrorRef> error =
+      coordinateReadingItemAtURL(url, ZvFileCoordinatorReadingWithoutChanges, accessor);
+  limit->cancel();
+  return error;
 }
 
 TRef<QkErrorRef> ZvFileCoordinator::_coordinateReadingItemAtURL(QkURLRef url, unsigned long options,

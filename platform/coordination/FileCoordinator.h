@@ -51,6 +51,11 @@ class ZvFileCoordinator final : public ZvObject {
                                               QkURLRef second, unsigned long secondOptions,
                                               const PairAccessor& accessor);
 
+  // A read without changes for a caller whom nobody can cancel: when the contents have not come
+  // within gSourceTimeLimit, the coordinator is cancelled.
+  TRef<QkErrorRef> coordinateReadingWithinLimit(
+      QkURLRef url, const Accessor& accessor = [](QkURLRef) {});
+
   // Claims that last until the block that the accessor was given is called.
   TRef<QkErrorRef> _coordinateReadingItemAtURL(QkURLRef url, unsigned long options,
                                                const LastingAccessor& accessor);
