@@ -22,11 +22,12 @@ struct NewItem {
   OpenFile folder;
   std::string name;
   TString path;
+  FileStatus status;  // once it is made
 };
 
 // The disk decides who gets a name; the loser tries the next one.
 int32_t MakeItem(const TFSInfo& folder, TString name, INameSource* names,
-                 const std::function<int32_t(const Files::Place&)>& make, NewItem& item) {
+                 const std::function<int32_t(NewItem&)>& make, NewItem& item) {
   TQkURLInfo bound;
   if (const int32_t status = BindToItemOf(folder, bound)) return status;
   if (const int32_t status = bound.ReachAsFolder(item.folder)) return status;
@@ -37,17 +38,22 @@ int32_t MakeItem(const TFSInfo& folder, TString name, INameSource* names,
     item.name = storedName.Str();
     item.path = ChildPath(bound.Path(), storedName);
     if (item.path.IsEmpty() || !FitsPathLimit(item.path)) return kStatusNoPath;
-    const int32_t status = make(item.Place());
+    const int32_t status = make(item);
     if (status != kStatusExists || !names) return status;
     if (const int32_t failure = names->NextUniqueName(name)) return failure;
   }
 }
 
+// A record is read by path. If that leads to another item by now, nobody may change that item in
+// the belief that it is the new one.
 int32_t MakeRecord(const NewItem& item, TFSInfo::Ptr& out) {
   const auto record = std::make_shared<TFSInfo>();
-  const int32_t status = record->Initialize(item.path.Str().c_str());
-  if (status == kStatusOK) out = record;
-  return status;
+  ReachedItem found;
+  if (const int32_t status = record->Initialize(item.path.Str().c_str())) return status;
+  if (const int32_t status = ReachItemOf(*record, found)) return status;
+  if (!found.status.IsSameItem(item.status)) return kStatusNotFound;
+  out = record;
+  return kStatusOK;
 }
 
 QkFileSecurityRef SecurityOfNewFiles() {
@@ -65,15 +71,26 @@ int32_t Describe(const TFSInfo& record, const TFSInfo::NewFile& file) {
     SetWayfenFlags(
         info, file.isVisible ? kWayfenFlagsOfNewFile : kWayfenFlagsOfNewFile | kWayfenIsInvisible);
   });
-  return status == kStatusOK && file.withResourceFork ? record.CreateResourceFile() : status;
+  if (status != kStatusOK || !file.withResourceFork) return status;
+  // A volume without xattrs, such as FAT, has no forks. Clippings and locations do without them.
+  const int32_t forkStatus = record.CreateResourceFile();
+  return forkStatus == kStatusNotSupported ? kStatusOK : forkStatus;
+}
+
+void Discard(const NewItem& file) {
+  FileStatus found;
+  if (Files::Status(file.Place(), found) == kNoError && found.IsSameItem(file.status))
+    Files::Remove(file.Place());
 }
 
 }  // namespace
 
 int32_t TFSInfo::CreateDirectory(const TString& name, INameSource* names, Ptr& out) const {
   if (Path().IsEmpty()) return kStatusNoPath;
-  const auto make = [](const Files::Place& place) {
-    return TranslatePOSIXError(Files::MakeFolder(place, kNewFolderPermissions), place.path());
+  const auto make = [](NewItem& item) {
+    ErrorNumber error = Files::MakeFolder(item.Place(), kNewFolderPermissions);
+    if (!error) error = Files::Status(item.Place(), item.status);
+    return TranslatePOSIXError(error, item.name.c_str());
   };
   NewItem item;
   if (const int32_t status = MakeItem(*this, name, names, make, item)) return status;
@@ -82,21 +99,23 @@ int32_t TFSInfo::CreateDirectory(const TString& name, INameSource* names, Ptr& o
 
 int32_t TFSInfo::CreateFile(const TString& name, INameSource* names, const NewFile& file,
                             Ptr& out) const {
-  const auto make = [&](const Files::Place& place) {
+  const auto make = [&](NewItem& item) {
     const bool applySecurity = TQkURLInfo::VolumeIsAll(ItemURL().get(), kVolumeSupportsAccessLists);
-    return TFileDescriptor().Open(place, OpenFlags::Create, Symlinks::RefuseLast,
-                                  SecurityOfNewFiles(), /*noCache=*/false, /*exclusiveLock=*/false,
-                                  applySecurity);
+    TFileDescriptor made;
+    if (const int32_t status =
+            made.Open(item.Place(), OpenFlags::Create, Symlinks::RefuseLast, SecurityOfNewFiles(),
+                      /*noCache=*/false, /*exclusiveLock=*/false, applySecurity))
+      return status;
+    return TranslatePOSIXError(Files::Status(made.fDescriptor, item.status), item.name.c_str());
   };
   NewItem item;
   if (const int32_t status = MakeItem(*this, name, names, make, item)) return status;
 
   Ptr blank;
-  if (const int32_t status = MakeRecord(item, blank)) return status;
-  if (const int32_t status = Describe(*blank, file)) {
-    blank->Delete(/*deleteLocked=*/false, /*deleteBusy=*/true);
-    return status;
-  }
+  int32_t status = MakeRecord(item, blank);
+  if (status == kStatusOK) status = Describe(*blank, file);
   // The first record is a snapshot from before the file had its type, flags and fork.
-  return MakeRecord(item, out);
+  if (status == kStatusOK) status = MakeRecord(item, out);
+  if (status != kStatusOK) Discard(item);
+  return status;
 }

@@ -2,6 +2,7 @@
 
 #include "fsinfo/changes/ChangeTest.h"
 #include "tests/InterceptedCalls.h"
+#include "tests/MountedVolume.h"
 
 namespace {
 
@@ -71,6 +72,40 @@ TEST_F(CreateFileTest, AFileThatCannotBeFinishedDoesNotStay) {
     GTEST_SKIP() << "no calls can be intercepted";
   EXPECT_EQ(status, kStatusDiskFull);
   EXPECT_FALSE(Has("a") || fOut);
+}
+
+TEST_F(CreateFileTest, SparesAFileThatTakesTheNewOnesPath) {
+  const TFSInfo::Ptr folder = FolderRecord("folder");
+  File("elsewhere/a", "precious");
+  const auto swapOnceMade = [&] {
+    if (!Has("old") && Has("folder/a")) {
+      std::filesystem::rename(At("folder"), At("old"));
+      MakeLink("folder", "elsewhere");
+    }
+    return kLetCallPass;
+  };
+  int32_t status = kStatusOK;
+  if (!InterceptCalls({SYS_statx}, swapOnceMade, [&] {
+        status = folder->CreateFile("a", nullptr, {.type = "clpt"_4cc}, fOut);
+      }))
+    GTEST_SKIP() << "no calls can be intercepted";
+  EXPECT_EQ(status, kStatusNotFound);
+  EXPECT_EQ(Record("elsewhere/a")->GetType(), 0u);
+  EXPECT_FALSE(Has("old/a"));
+}
+
+using CreateFileTestAsRoot = ChangeTest;
+
+TEST_F(CreateFileTestAsRoot, ALocationCanBeMadeOnAVolumeWithoutForks) {
+  const MountedVolume volume{MountedVolume::WithoutAttributes()};
+  if (!volume.IsMounted()) GTEST_SKIP() << "nothing can be mounted";
+  ASSERT_EQ(
+      Record(volume.Path())->CreateFile("a.webloc", nullptr, {.withResourceFork = true}, fOut),
+      kStatusOK);
+  EXPECT_EQ(fOut->AddURLData(ZvURL::withString("news:a"_qk).get()), kStatusOK);
+  TRef<QkURLRef> url;
+  EXPECT_EQ(fOut->CopyLocationDataFromFile(url), kStatusOK);
+  EXPECT_TRUE(url);
 }
 
 }  // namespace
