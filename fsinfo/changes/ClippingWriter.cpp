@@ -11,15 +11,19 @@
 
 int32_t ClippingWriter::Open(const TFSInfo& record) {
   if (const int32_t status = ReachItemOf(record, fItem)) return status;
-  return TranslatePOSIXError(
-      Files::OpenRegularFile(fItem.place(), Files::Access::Write, Files::Links::RefuseLast, fFile),
-      nullptr);
+  if (const ErrorNumber error = Files::OpenRegularFile(fItem.place(), Files::Access::Write,
+                                                       Files::Links::RefuseLast, fFile))
+    return TranslatePOSIXError(error, nullptr);
+  return IsOpenItem(fFile.descriptor(), fItem) ? kStatusOK : kStatusNotFound;
 }
 
 int32_t ClippingWriter::Write(QkDataRef propertyList, const Resources& resources, int32_t failure) {
   if (!propertyList) return failure;
   std::vector<uint8_t> oldFork;
-  const bool hasFork = Files::ForkStore::Read(fFile.descriptor(), oldFork) == kNoError;
+  const ErrorNumber readError = Files::ForkStore::Read(fFile.descriptor(), oldFork);
+  if (readError && readError != kENOATTR && readError != kENOTSUP)
+    return TranslatePOSIXError(readError, nullptr);
+  const bool hasFork = readError == kNoError;
   if (hasFork) {
     const ErrorNumber error = WriteResources(resources);
     if (error && error != kENOSPC) return TranslatePOSIXError(error, nullptr);
@@ -34,10 +38,11 @@ int32_t ClippingWriter::Write(QkDataRef propertyList, const Resources& resources
 ErrorNumber ClippingWriter::WriteResources(const Resources& resources) const {
   if (resources.size() > DragTable::kMaxEntries) return kENOSPC;
   std::unique_ptr<ResourceFile> fork;
-  // A fork that does not open may be another program's, and stays as it is.
-  if (ResourceFile::open(fItem.place(), ResourceFile::Fork::Resource, Files::Access::ReadWrite,
-                         fork) != kNoError)
-    return kNoError;
+  const ErrorNumber error = ResourceFile::open(fItem.place(), ResourceFile::Fork::Resource,
+                                               Files::Access::ReadWrite, fork);
+  // A fork in a form that is not ours may be another program's, and stays as it is.
+  if (error) return error == kEINVAL || error == kENOATTR ? kNoError : error;
+  if (!Files::IsStillAt(fItem.place(), fFile.descriptor())) return kENOENT;  // another file's fork
 
   DragTable table;
   for (const auto& [type, data] : resources) {

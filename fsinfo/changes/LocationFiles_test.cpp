@@ -85,4 +85,23 @@ TEST_F(LocationFileTest, IsNotWrittenThroughASymlink) {
   EXPECT_EQ(Read("precious"), "text");
 }
 
+TEST_F(LocationFileTest, SparesAFileThatTakesItsPlaceAtAnyMoment) {
+  for (int moment = 1;; ++moment) {
+    std::filesystem::remove(At("a.webloc"));
+    fFile = FileWithFork("a.webloc");
+    FileWithFork("other");
+    int calls = 0;
+    const auto swap = [&] {
+      if (++calls == moment) std::filesystem::rename(At("other"), At("a.webloc"));
+      return kLetCallPass;
+    };
+    if (!InterceptCalls({SYS_openat}, swap, [&] { Add("news:a"); }))
+      GTEST_SKIP() << "no calls can be intercepted";
+    if (Has("other")) break;
+    EXPECT_EQ(Read("a.webloc"), "") << moment;
+    EXPECT_EQ(Resource(*Record("a.webloc"), kClippingURLCode, kClippingResourceID), "none")
+        << moment;
+  }
+}
+
 }  // namespace

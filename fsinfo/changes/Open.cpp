@@ -5,10 +5,10 @@
 
 namespace {
 
-// Whether the open file is the item that was reached, and not one that has just taken its place.
-bool IsOpenItem(const TFileDescriptor& file, const ReachedItem& item) {
-  FileStatus status;
-  return Files::Status(file.fDescriptor, status) == kNoError && status.IsSameItem(item.status);
+// Opening a pipe would wait for its other end, perhaps for ever.
+bool LeadsToPipe(const ReachedItem& item) {
+  FileStatus target;
+  return Files::TargetStatus(item.place(), target) == kNoError && target.kind == ItemKind::Pipe;
 }
 
 }  // namespace
@@ -26,6 +26,7 @@ int32_t TFSInfo::Open(OpenFlags flags, Symlinks symlinks, QkFileSecurityRef secu
     // The file may have got another name since the record read it. Folders always have several.
     if (refuseHardLinked && item.status.kind != ItemKind::Folder && item.status.links > 1)
       return kStatusHardLinked;
+    if (LeadsToPipe(item)) return kStatusNotSupported;
   }
 
   std::shared_ptr<TFileDescriptor> file;
@@ -38,7 +39,7 @@ int32_t TFSInfo::Open(OpenFlags flags, Symlinks symlinks, QkFileSecurityRef secu
   if (const int32_t status = file->Open(*path.Held(), flags, symlinks, security, noCache,
                                         /*exclusiveLock=*/false, applySecurity))
     return status;
-  if (exists && item.status.kind != ItemKind::Link && !IsOpenItem(*file, item)) {
+  if (exists && item.status.kind != ItemKind::Link && !IsOpenItem(file->fDescriptor, item)) {
     file->Close();
     return kStatusNotFound;
   }

@@ -59,4 +59,10 @@ TEST_F(OpenTest, OpensAFolderOnlyWhenThatMountsAVolume) {
   EXPECT_EQ(folder->TriggerMount(), kStatusOK);
 }
 
+TEST_F(OpenTest, DoesNotWaitForTheOtherEndOfAPipe) {
+  ASSERT_EQ(mkfifo(At("pipe").c_str(), 0600), 0);
+  EXPECT_EQ(Open(NeverFetched("pipe")), kStatusNotSupported);
+  EXPECT_EQ(Open(LinkRecord("symlink", "pipe"), Symlinks::Follow), kStatusNotSupported);
+}
+
 }  // namespace

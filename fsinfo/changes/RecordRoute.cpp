@@ -30,3 +30,8 @@ int32_t ReachItemOf(const TFSInfo& record, ReachedItem& item) {
   if (const int32_t status = BindToItemOf(record, bound)) return status;
   return bound.Reach(item);
 }
+
+bool IsOpenItem(int descriptor, const ReachedItem& item) {
+  FileStatus status;
+  return Files::Status(descriptor, status) == kNoError && status.IsSameItem(item.status);
+}

@@ -16,3 +16,6 @@ int32_t BindToItemOf(const TFSInfo& record, TQkURLInfo& item);
 
 // Holds the item and its folder. -43 when it is gone or was replaced.
 int32_t ReachItemOf(const TFSInfo& record, ReachedItem& item);
+
+// Whether an open file is the item that was reached, and not one that has just taken its place.
+bool IsOpenItem(int descriptor, const ReachedItem& item);
