@@ -124,6 +124,10 @@ TEST_F(AliasTest, ServersAreNeverConnected) {
   WriteList("alias", bookmark);
   EXPECT_EQ(Follow(alias, kNoOptions, kStatusCancelled), "none");
   EXPECT_EQ(Follow(alias, kMayInteract, kStatusNotSupported), "none");
+
+  bookmark->setObject("HqNode://unknown"_qk, _kQkURLBookmarkURLStringKey);
+  WriteList("alias", bookmark);
+  EXPECT_EQ(Follow(alias, kNoOptions, kStatusNoTarget), "none");
 }
 
 TEST_F(AliasTest, ADamagedAliasLeadsToItsTargetOrNowhere) {
@@ -167,6 +171,31 @@ TEST_F(AliasTest, NothingElseIsOverwrittenWithAnAlias) {
   File("alias");
   EXPECT_EQ(alias->SetAlias(target.get(), nullptr, nullptr, fOut), kStatusNoPath);
   EXPECT_EQ(Read("alias") + Read("file"), "text");
+}
+
+TEST_F(AliasTest, AFolderThatBecomesASymlinkMeanwhileLeadsToNoOtherFile) {
+  const TFSInfo::Ptr target = FileRecord("target");
+  File("elsewhere/alias");
+  const TString name = "alias";
+  TFSInfo::Ptr alias;
+  ASSERT_EQ(FolderRecord("folder")->SetAlias(target.get(), &name, nullptr, alias), kStatusOK);
+  for (int moment = 1;; ++moment) {
+    int calls = 0;
+    const auto swap = [&] {
+      if (++calls == moment) {
+        std::filesystem::rename(At("folder"), At("old"));
+        MakeLink("folder", "elsewhere");
+      }
+      return kLetCallPass;
+    };
+    if (!InterceptCalls({SYS_statx}, swap,
+                        [&] { alias->SetAlias(target.get(), nullptr, nullptr, fOut); }))
+      GTEST_SKIP() << "no calls can be intercepted";
+    if (calls < moment) break;
+    ASSERT_EQ(Read("elsewhere/alias"), "") << moment;
+    std::filesystem::remove(At("folder"));
+    std::filesystem::rename(At("old"), At("folder"));
+  }
 }
 
 TEST_F(AliasTest, AWriteThatFailsLeavesTheOldTargetAndNoNewFile) {

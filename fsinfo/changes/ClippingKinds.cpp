@@ -84,7 +84,7 @@ TString ClippingExtensionForFileType(uint32_t type) {
 }
 
 bool IsNetworkScheme(const TString& scheme) {
-  return scheme == "nwnode" || scheme == "HqNode";
+  return EqualInAnyCase(scheme.Utf8(), "nwnode") || EqualInAnyCase(scheme.Utf8(), "HqNode");
 }
 
 bool TFSInfo::IsClipping() const {

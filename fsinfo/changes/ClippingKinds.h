@@ -15,7 +15,8 @@ uint32_t FileTypeForURLScheme(const TString& scheme);  // of a location file
 // For a new clipping or location file; with its dot.
 TString ClippingExtensionForFileType(uint32_t type);
 
-// Whether it is that of a network browser's URLs.
+// Whether it is that of a network browser's URLs. In either case, since a URL tells its scheme in
+// lower case however it was written.
 bool IsNetworkScheme(const TString& scheme);
 inline TString FileScheme() {
   return "file"_qk;

@@ -18,10 +18,14 @@ TRef<QkURLRef> RealURLOf(const TFSInfo& record) {
   return reference ? QkURLCreateFilePathURL(reference.get()) : nullptr;
 }
 
-int32_t WriteBookmark(QkURLRef target, QkURLRef alias) {
+int32_t WriteBookmark(QkURLRef target, QkURLRef alias, const ReachedItem& file) {
   TRef<ZvData*> bookmark;
   if (QkURLCreateBookmarkData(target, alias, bookmark)) return kStatusNoPath;
-  return TranslateQkError(QkURLWriteBookmarkDataToFile(bookmark.get(), alias).get());
+  // Through the descriptor of its folder, since the alias's path may lead elsewhere by now.
+  const std::string path = Files::DescriptorPath(file.folder.descriptor()) + "/" + file.name;
+  const TRef<ZvURL*> held =
+      ZvURL::fileURL(ZvString::withFileName(path).get(), /*isDirectory=*/false);
+  return TranslateQkError(QkURLWriteBookmarkDataToFile(bookmark.get(), held.get()).get());
 }
 
 // No file tells the icon of a server, so its alias keeps a copy.
@@ -42,7 +46,7 @@ int32_t WriteAlias(const TFSInfo& file, const TFSInfo& target, QkURLRef targetUR
   ReachedItem item;
   const TRef<QkURLRef> url = ReachItemOf(file, item) == kStatusOK ? RealURLOf(file) : nullptr;
   if (!url) return kStatusNoPath;
-  if (const int32_t status = WriteBookmark(targetURL, url.get())) return status;
+  if (const int32_t status = WriteBookmark(targetURL, url.get(), item)) return status;
 
   // Each step changes what a record of the file says, so it is read again after each.
   const std::string path = file.Path().Str();
