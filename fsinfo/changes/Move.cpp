@@ -70,8 +70,10 @@ int32_t TFSInfo::MoveAndRenameTo(const TFSInfo& folder, const TString* newName,
   }
   if (IsHeldByPlaceholder(to.get())) return kStatusNameHeldByPlaceholder;
 
+  // `moved` is made once the item has moved. That it cannot be read then undoes nothing.
   TQkURLInfo::Ptr moved;
-  return item.MoveAndRenameTo(destination, &name, moved);
+  const int32_t status = item.MoveAndRenameTo(destination, &name, moved);
+  return moved ? kStatusOK : status;
 }
 
 wstd::optional_err<TString, int> TFSInfo::Rename(const TString& name, bool acceptSameName) {

@@ -1,5 +1,9 @@
+#include <cerrno>
+
 #include "fsinfo/changes/ChangeTest.h"
 #include "tests/FakeSources.h"
+#include "tests/InterceptedCalls.h"
+#include "tests/MountedVolume.h"
 
 namespace {
 
@@ -43,6 +47,14 @@ TEST_F(MoveTest, NeitherEndMayHaveBeenReplaced) {
   EXPECT_EQ(Read("a"), "new");
 }
 
+TEST_F(MoveTest, AnItemThatHasMovedIsNoFailureThoughItCannotBeRead) {
+  const TFSInfo::Ptr file = FileRecord("a"), folder = FolderRecord("folder");
+  if (!InterceptCalls(
+          {SYS_statx}, [&] { return Has("folder/a") ? EIO : kLetCallPass; },
+          [&] { EXPECT_EQ(Move(file, folder), kStatusOK); }))
+    GTEST_SKIP() << "no calls can be intercepted";
+}
+
 TEST_F(MoveTest, RenamesInPlace) {
   const TFSInfo::Ptr file = FileRecord("a");
   EXPECT_EQ(file->Rename("a", /*acceptSameName=*/true).error, kStatusOK);
@@ -84,6 +96,22 @@ TEST_F(MoveTest, TheCloudDriveMovesItsPlaceholdersAndTheyHoldTheirNames) {
     EXPECT_EQ(Move(placeholder, folder), kStatusAccessDenied);
     std::filesystem::remove_all(Path());  // this process ends without destroying the fixture
   });
+}
+
+using MoveTestAsRoot = MoveTest;
+
+TEST_F(MoveTestAsRoot, ATreeMovesToAnotherVolumeWholeOrNotAtAll) {
+  const MountedVolume volume("size=64k");
+  if (!volume.IsMounted()) GTEST_SKIP() << "nothing can be mounted";
+  File("tree/small", "text");
+  File("tree/large", std::string(100'000, 'x'));
+  EXPECT_EQ(Move(Record("tree"), Record(volume.Path())), kStatusDiskFull);
+  EXPECT_TRUE(std::filesystem::is_empty(volume.Path()));
+
+  EXPECT_TRUE(std::filesystem::remove(At("tree/large")));
+  EXPECT_EQ(Move(Record("tree"), Record(volume.Path())), kStatusOK);
+  EXPECT_EQ(std::filesystem::file_size(volume.Path("tree/small")), 4u);
+  EXPECT_FALSE(Has("tree"));
 }
 
 }  // namespace
