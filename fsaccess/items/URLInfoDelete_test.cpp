@@ -11,6 +11,7 @@
 #include "platform/files/FileCopy.h"
 #include "platform/files/FolderChanges.h"
 #include "tamsket/Status.h"
+#include "tests/InterceptedCalls.h"
 #include "tests/RunningProgram.h"
 
 namespace {
@@ -46,6 +47,19 @@ TEST_F(URLInfoDeleteTest, LocksCountAsTheyAreNowAndStayOnWhatStays) {
     EXPECT_TRUE(IsLocked("tree") && IsLocked("tree/a"));
   }
   EXPECT_EQ(Item("tree")->DeleteDeep(true, false), 0);
+}
+
+TEST_F(URLInfoDeleteTest, ALockThatTheDiskFailsToReadStillHolds) {
+  File("folder/file");
+  Lock("folder/file");
+  const Ptr folder = Item("folder");
+  if (!InterceptCalls(
+          {SYS_getxattr, SYS_lgetxattr, SYS_fgetxattr}, [] { return EIO; },
+          [&] {
+            EXPECT_NE(folder->DeleteDeep(/*clearLocks=*/false, /*forceUnlink=*/true), kStatusOK);
+          }))
+    GTEST_SKIP() << "no calls can be intercepted";
+  EXPECT_TRUE(IsLocked("folder/file"));
 }
 
 TEST_F(URLInfoDeleteTest, AnotherHardLinkKeepsItsLock) {

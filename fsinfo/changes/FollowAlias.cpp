@@ -109,13 +109,12 @@ int32_t FollowAliasOrSymlinkDeep(const TFSInfo& first, NodeRequestOptions option
 
 int32_t TFSInfo::FollowAlias(NodeRequestOptions options, Ptr& target) const {
   InitializeIfQueryHit();
-  const TRef<QkURLRef> url = QkURL();
-  if (!url) return FollowVirtualAlias(*this, options, target);
+  if (!QkURL()) return FollowVirtualAlias(*this, options, target);
   if (!IsQueryHit()) return FollowAliasOrSymlinkDeep(*this, options, target);
 
-  // A new URL, since the hit's may be the one that keeps its old values.
+  // Not by its path: another item may stand there by now, and be deleted in the hit's place.
   const auto item = std::make_shared<TFSInfo>();
-  const TRef<ZvURL*> fresh = QkURLCreateFilePathURL(url.get());
+  const TRef<QkURLRef> fresh = CreateQkURLRef();
   const int32_t status = fresh ? Bind(*item, fresh.get()) : kStatusNotFound;
   if (status == kStatusOK) target = item;
   return status;

@@ -49,6 +49,12 @@ TEST_F(VirtualAliasTest, AHitLeadsToItsFile) {
   ASSERT_EQ(hit.FollowAlias(kNoOptions, fOut), kStatusOK);
   EXPECT_FALSE(fOut->IsVirtual());
   EXPECT_EQ(fOut->Path(), Text(At("a")));
+
+  if (!hit.ItemURL()->isFileReferenceURL()) return;
+  std::filesystem::rename(At("a"), At("b"));
+  File("a");
+  ASSERT_EQ(hit.FollowAlias(kNoOptions, fOut), kStatusOK);
+  EXPECT_EQ(fOut->Path(), Text(At("b")));
 }
 
 TEST_F(VirtualAliasTest, ASavedSearchLeadsToTheContainerOfItsHits) {

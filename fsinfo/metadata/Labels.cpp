@@ -43,7 +43,7 @@ int32_t SetLabelOfHit(const PropertyWrite& write) {
   TFSInfo::Ptr target;
   if (const int32_t status = write.record.FollowAlias(write.options, target)) return status;
   if (!target) return kStatusNoItem;
-  // The target is whatever has the hit's path now.
+  // On a volume without file references, the target is whatever has the hit's path now.
   const TRef<PwItemRef> item = write.record.CachedPwItem();
   if (target->GetPwItemRef().get() != item.get()) return kStatusNotFound;
 

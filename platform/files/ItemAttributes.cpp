@@ -79,12 +79,13 @@ ItemAttributes ReadItemAttributes(const Place& place, const FileStatus& status) 
   return found;
 }
 
-ItemMarks ReadItemMarks(const AttributeItem& item) {
+ErrorNumber ReadItemMarks(const AttributeItem& item, ItemMarks& marks) {
   std::vector<uint8_t> value;
-  if (ReadRawAttribute(item, kItemRecordName, value) != kENOTSUP)
-    return ItemMarks::fromBytes(value);
+  const ErrorNumber error = ReadRawAttribute(item, kItemRecordName, value);
   FileStatus status;
-  return StatusOf(item, status) ? ItemMarks() : MarksInMemory::shared().get(status).marks;
+  const bool isInMemory = error == kENOTSUP && StatusOf(item, status) == kNoError;
+  marks = isInMemory ? MarksInMemory::shared().get(status).marks : ItemMarks::fromBytes(value);
+  return error == kEIO || error == kENOMEM ? error : kNoError;
 }
 
 ErrorNumber WriteItemMarks(const Place& place, const FileStatus& status, const ItemMarks& marks) {

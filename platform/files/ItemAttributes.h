@@ -27,7 +27,8 @@ namespace Files {
 
 // One call when the item has no attributes. What may not be read counts as missing.
 ItemAttributes ReadItemAttributes(const Place& place, const FileStatus& status);
-ItemMarks ReadItemMarks(const AttributeItem& item);
+// The same for the marks alone. Only a disk that fails is an error.
+ErrorNumber ReadItemMarks(const AttributeItem& item, ItemMarks& marks);
 
 // All zero removes them. A symbolic link takes neither (EPERM).
 ErrorNumber WriteItemMarks(const Place& place, const FileStatus& status, const ItemMarks& marks);

@@ -8,7 +8,9 @@ namespace {
 constexpr uint8_t kAnyLock = ItemMarks::kUserLocked | ItemMarks::kUserAppendOnly;
 
 ErrorNumber Check(const AttributeItem& item, uint8_t locks) {
-  return ReadItemMarks(item).flags & locks ? kEPERM : kNoError;
+  ItemMarks marks;
+  if (const ErrorNumber error = ReadItemMarks(item, marks)) return error;
+  return marks.flags & locks ? kEPERM : kNoError;
 }
 
 AttributeItem FolderOf(const Place& place) {
