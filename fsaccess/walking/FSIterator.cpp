@@ -18,6 +18,7 @@ void LogFailure(const char* format, QkURLRef url, int32_t status) {
 
 int32_t TFSIterator::Reset() {
   fUnreadNames.clear();
+  fHasMissedItems = false;
   if (!fFolder) return kStatusEndOfWalk;
   TRef<QkErrorRef> error;
   fEnumerator = QkURLEnumerator::make(fFolder.get(), kQkURLEnumeratorDefaultBehavior, fKeys, error);
@@ -71,6 +72,7 @@ int32_t TFSIterator::NextURL(TRef<ZvURL*>& url) {
 
   const int32_t status = TranslateQkError(error.get());
   NoteUnread(url.get(), status);
+  if (status == kStatusNotFound) fHasMissedItems = true;
   if (fLogFailures)
     LogFailure("kQkURLEnumeratorError for %{public}@, status = %d", url.get(), status);
   return kStatusNoOperation;

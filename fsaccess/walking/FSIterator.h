@@ -42,6 +42,8 @@ class TFSIterator {
 
   // The items passed over so far for another reason than that they are gone.
   const std::vector<TString>& UnreadNames() const { return fUnreadNames; }
+  // Whether a name led nowhere by the time it was read. Its item may have another name now.
+  bool HasMissedItems() const { return fHasMissedItems; }
 
  private:
   int32_t NextURL(TRef<ZvURL*>& url);  // -8062 for an item that cannot be read
@@ -53,4 +55,5 @@ class TFSIterator {
   const bool fLogFailures;
   TRef<QkURLEnumeratorRef> fEnumerator;
   std::vector<TString> fUnreadNames;
+  bool fHasMissedItems = false;
 };

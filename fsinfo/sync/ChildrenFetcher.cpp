@@ -1,5 +1,8 @@
 #include "fsinfo/sync/ChildrenFetcher.h"
 
+#include <string>
+#include <unordered_set>
+
 #include "foundation/Log.h"
 #include "foundation/StatusTranslation.h"
 #include "foundation/StoreNames.h"
@@ -124,5 +127,40 @@ int32_t TFSInfoSynchronizer::Iterate(const Options& options) {
   }
   fUnreadNames = walk.UnreadNames();
   std::erase_if(fUnreadNames, IsStoreDraft);
-  return status;
+  if (status != kStatusOK || !walk.HasMissedItems()) return status;
+  return AddRenamedChildren(options.properties);
+}
+
+// An item that is renamed after the names were read, but before its own turn, is found under
+// neither name and would be taken for removed. When a program renames many files, the first rename
+// starts a listing, so this is common.
+int32_t TFSInfoSynchronizer::AddRenamedChildren(XjProperties properties) {
+  const TRef<QkURLRef> folderURL = fParentInfo->QkURL();
+  OpenFile folder;
+  std::vector<FolderEntry> entries;
+  ErrorNumber error = Files::OpenFolder(*folderURL->path(), Files::Links::RefuseLast, folder);
+  if (error == kNoError) error = Files::ReadFolder(folder.descriptor(), entries);
+  if (error != kNoError) return TranslateXAttrError(error);
+
+  std::unordered_set<std::string> names = {kStoreDraftName};
+  std::unordered_set<uint64_t> identifiers;
+  for (const TString& name : fUnreadNames) names.insert(name.Str());
+  for (const TFSInfo::Ptr& child : fChildren) {
+    names.insert(child->Name().Str());
+    identifiers.insert(child->GetObjectIdentifier());
+  }
+  for (const FolderEntry& entry : entries) {
+    if (!names.insert(entry.name).second) continue;
+    const TRef<ZvString*> name = ZvString::withFileName(entry.name);
+    const TRef<ZvURL*> url =
+        ZvURL::fileURL(folderURL.get(), name.get(), entry.kind == ItemKind::Folder);
+    TFSInfo::Ptr child;
+    if (const int32_t status = MakeChild(url.get(), properties, child)) {
+      if (status != kStatusNotFound) fUnreadNames.emplace_back(name);
+    } else if (!identifiers.contains(child->GetObjectIdentifier())) {
+      // One that was renamed after its turn is in the list already, under its old name.
+      fChildren.push_back(std::move(child));
+    }
+  }
+  return kStatusOK;
 }

@@ -40,6 +40,7 @@ class TFSInfoSynchronizer {
  private:
   int32_t ReadDirectory(bool useReferenceURLs);
   int32_t Iterate(const Options& options);
+  int32_t AddRenamedChildren(XjProperties properties);
 
   const TFSInfo::Ptr fParentInfo;  // without one there are no children
   std::vector<TFSInfo::Ptr> fChildren;

@@ -1,6 +1,7 @@
 #include "fsinfo/sync/ChildrenFetcher.h"
 
 #include <map>
+#include <set>
 
 #include "foundation/StoreNames.h"
 #include "fsinfo/RecordTest.h"
@@ -123,6 +124,31 @@ TEST_F(ChildrenFetcherTest, AChildThatGoesMeanwhileIsNotNamed) {
                  [&] { EXPECT_EQ(Fetch(folder, kIterator), kStatusOK); });
   EXPECT_THAT(fChildren, ElementsAre(Key("stays")));
   EXPECT_THAT(fUnread, IsEmpty());
+}
+
+TEST_F(ChildrenFetcherTest, ChildrenThatAreRenamedMeanwhileAreListedOnce) {
+  if (!CanInterceptCalls()) GTEST_SKIP() << "no seccomp filters";
+  const TFSInfo::Ptr folder = Record();
+  const std::multiset identifiers = {FileRecord("a")->GetObjectIdentifier(),
+                                     FileRecord("b")->GetObjectIdentifier()};
+  const auto renameBoth = [&](const std::string& from, const std::string& to) {
+    for (const char* name : {"a", "b"}) std::filesystem::rename(Path(name + from), Path(name + to));
+  };
+  // Before each call in turn, so that neither, one or both have been read by then.
+  for (int moment = 1;; ++moment) {
+    int calls = 0;
+    const auto renameAtTheMoment = [&] {
+      if (++calls == moment) renameBoth("", " renamed");
+      return kLetCallPass;
+    };
+    InterceptCalls({SYS_statx}, renameAtTheMoment,
+                   [&] { EXPECT_EQ(Fetch(folder, kIterator), kStatusOK); });
+    std::multiset<uint64_t> listed;
+    for (const auto& [name, child] : fChildren) listed.insert(child->GetObjectIdentifier());
+    EXPECT_EQ(listed, identifiers) << moment;
+    if (calls < moment) break;
+    renameBoth(" renamed", "");
+  }
 }
 
 TEST_F(ChildrenFetcherTest, OnlyAChildThatShowsProgressHasItsIconAtOnce) {
