@@ -80,6 +80,8 @@ bool Descends(const Identifier& a, const Identifier& b) {
   return b && (!a || a->StringCompare(*b) > 0);
 }
 
+// Network nodes and hits go by name against all others, so a sorted list must not mix them with
+// others. No container's source does.
 bool OrdinaryLess(const TFSInfo& a, const TFSInfo& b) {
   if (const auto first = a.GetNWNode(); const auto second = first ? b.GetNWNode() : nullptr)
     return NetworkKey(*first) < NetworkKey(*second);
@@ -155,6 +157,7 @@ bool TFSInfo::Equal(const TFSInfo& other) const {
 bool TFSInfo::SameIdentity(const TFSInfo& other) const {
   if (this == &other) return true;
   if (const std::optional<bool> same = SameAtSource(*this, other)) return *same;
-  if (fVirtualType == Kind::MediaDevice) return DeviceIdentifier(*this) == DeviceIdentifier(other);
+  if (fVirtualType == Kind::MediaDevice)
+    return other.fVirtualType == fVirtualType && DeviceIdentifier(*this) == DeviceIdentifier(other);
   return IsContainer() == other.IsContainer() && HaveSamePlace(*this, other);
 }

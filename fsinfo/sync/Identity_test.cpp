@@ -120,6 +120,7 @@ TEST_F(IdentityTest, VirtualRecordsAreKnownByWhatTheirSourceCallsThem) {
   EXPECT_FALSE(account("a")->Equal(*Account("a", Kind::AllDataSeparatedCloudLibraries)));
   EXPECT_TRUE(Make(Kind::ProviderDomain)->Equal(*Make(Kind::ProviderDomain)));
   EXPECT_FALSE(Make(Kind::ProviderDomain)->Equal(*file));
+  EXPECT_FALSE(Make(Kind::MediaDevice)->SameIdentity(*file));
 
   const auto favourite = Favourite("smb://one");
   EXPECT_TRUE(Entry(favourite)->Equal(*Entry(favourite)));
