@@ -7,9 +7,6 @@
 
 using PwQueryRef = class PwQuery*;
 
-using WqFontRef = class WqFont*;
-using WqFontDescriptorRef = class WqFontDescriptor*;
-
 using ZxSessionRef = class ZxSession*;
 using ZxDiskRef = class ZxDisk*;
 using RzBackupMobileIteratorRef = class RzBackupMobileIterator*;
