@@ -224,6 +224,7 @@ class TFSInfo {
 
   WayfenInfo GetWayfenInfo() const;  // zeros when there is none
   uint16_t GetWayfenFlags() const { return WayfenFlags(GetWayfenInfo()); }
+  bool IsStationery() const { return GetWayfenFlags() & kWayfenIsStationery; }
   bool HasBeenInited() const;
   int16_t GetOldViewStyle() const;
   Point GetOldLocation() const;

@@ -19,10 +19,6 @@ int32_t WriteCode(const TFSInfo& item, uint32_t code, std::atomic<uint32_t>& sto
   return status;
 }
 
-bool HasStationeryFlag(const TFSInfo& item) {
-  return item.GetWayfenFlags() & kWayfenIsStationery;
-}
-
 }  // namespace
 
 WayfenInfo TFSInfo::GetWayfenInfo() const {
@@ -75,13 +71,9 @@ int32_t PropertyFunctions::SetCreator(const PropertyWrite& write) {
   });
 }
 
-int32_t PropertyFunctions::IsStationery(const PropertyRead& read) {
-  return read.Answer(HasStationeryFlag(read.record));
-}
-
 int32_t PropertyFunctions::SetIsStationery(const PropertyWrite& write) {
   return write.With<bool>([&](bool isStationery) {
-    if (isStationery == HasStationeryFlag(write.record)) return kStatusOK;
+    if (isStationery == write.record.IsStationery()) return kStatusOK;
     return UpdateWayfenFlags(write.record, kWayfenIsStationery,
                              isStationery ? kWayfenIsStationery : 0);
   });

@@ -51,7 +51,6 @@ PropertyGetter GetCapacity, GetFreeSpace, GetReclaimableSpace, GetVolumeFormat,
 PropertySetter SetIgnoreOwnership;
 
 // properties/LegacyInformation.cpp
-PropertyGetter IsStationery;
 PropertySetter SetType, SetCreator, SetIsStationery;
 
 // properties/Access.cpp

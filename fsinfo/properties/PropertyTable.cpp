@@ -117,7 +117,7 @@ constexpr auto kPropertyTable = SortedByCode(std::to_array<TPropertyRecord>({
     // The legacy information
     {prType, Value<&TFSInfo::GetType>, SetType},
     {prCreator, Value<&TFSInfo::GetCreator>, SetCreator},
-    {prIsStationery, IsStationery, SetIsStationery},
+    {prIsStationery, Value<&TFSInfo::IsStationery>, SetIsStationery},
     {prWayfenFlags, Number<int16_t, &TFSInfo::GetWayfenFlags>},
     {prOldViewStyle, Value<&TFSInfo::GetOldViewStyle>},
     {prOldLocation, Value<&TFSInfo::GetOldLocation>},

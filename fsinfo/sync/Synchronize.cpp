@@ -3,23 +3,12 @@
 #include <initializer_list>
 #include <optional>
 
-#include "fsaccess/items/SpecialDates.h"
 #include "fsinfo/FSInfo.h"
 #include "platform/types/Type.h"
 
 namespace {
 
 using enum RecordFlag;
-
-// An operation is writing the item, so most of its values are passing ones.
-bool IsBusy(const TFSInfo& record) {
-  return !record.IsVirtual() &&
-         (record.GetType() == "brok"_4cc || record.GetCreationDate() == kBusyFolderDate);
-}
-
-bool IsStationery(const TFSInfo& record) {
-  return record.GetWayfenFlags() & kWayfenIsStationery;
-}
 
 double OperationPercentage(const TFSInfo& record) {
   return record.Stored(&TFSInfoOverflow::operationPercentage);
@@ -71,11 +60,13 @@ void Comparison::SynchronizeNames() {
 }
 
 void Comparison::SynchronizeCatalog() {
-  if (!IsBusy(fOlder) || !IsBusy(fNewer)) CompareSettledValues();
+  // While an operation writes the item, most of its values are passing ones.
+  if (!fOlder.LowLevelIsLockFile() || !fNewer.LowLevelIsLockFile()) CompareSettledValues();
 
   Compare(kShowsProgress, {prIsFullyFormed});
-  Compare(IsBusy, {prIsFullyFormed});
-  if (Compare(&TFSInfo::GetCreationDate, {prCreationDate})) AddIf(IsBusy(fOlder), {prIconRef});
+  Compare(&TFSInfo::LowLevelIsLockFile, {prIsFullyFormed});
+  if (Compare(&TFSInfo::GetCreationDate, {prCreationDate}))
+    AddIf(fOlder.LowLevelIsLockFile(), {prIconRef});
   Compare(OperationPercentage, {prInlineProgress});
   if (fOlder.IsContainer()) return;
   Compare(&TFSInfo::GetDataLogicalSize, {prLogicalSize});
@@ -102,7 +93,7 @@ void Comparison::CompareSettledValues() {
   Compare(&TFSInfo::IsLocked, {prIsLocked, prIconRef});
   Compare(&TFSInfo::IsSystemRestrictionEffective, {prIsSystemRestricted});
   Compare(&TFSInfo::IsNoUnlinkEffective, {prIsNoUnlink});
-  Compare(IsStationery, {prIsStationery});
+  Compare(&TFSInfo::IsStationery, {prIsStationery});
   Compare(&TFSInfo::HasCustomIcon, {prHasCustomIcon, prIconRef});
   Compare(&TFSInfo::IsAlias, {prIsAlias});
   Compare(kCompressed, {prIsSystemCompressed});
