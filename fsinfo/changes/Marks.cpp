@@ -4,8 +4,6 @@
 
 int32_t TFSInfo::SetIsExtensionHidden(bool hidden) {
   if (!Has(RecordFlag::kCanHideExtension)) return kStatusOK;
-  ReachedItem item;
-  if (const int32_t status = ReachItemOf(*this, item)) return status;
   return SetProperty(kQkURLHasHiddenExtensionKey, QkBooleanWith(hidden));
 }
 

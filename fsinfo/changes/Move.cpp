@@ -83,7 +83,7 @@ wstd::optional_err<TString, int> TFSInfo::Rename(const TString& name, bool accep
   if (IsVirtual()) return TString();
   if (name == Name()) return {TString(), acceptSameName ? kStatusOK : kStatusNothingChanged};
 
-  Ptr parent = std::make_shared<TFSInfo>();
+  Ptr parent;
   if (const int32_t status = GetParent(parent)) return {TString(), status};
   if (!parent) return {TString(), SetProperty(kQkURLNameKey, name.Held())};
   TString path;

@@ -63,11 +63,7 @@ void Fetch(const TFSInfo& fresh, const TFSInfo& older, uint32_t mask) {
     QkURLCopyResourcePropertyForKey(fresh.ItemURL().get(), _kQkURLApplicationPrefersExternalGPUKey,
                                     value);
   }
-  if (TString version; mask & kSyncVersions) {
-    for (const auto read : {&TFSInfo::GetShortVersion, &TFSInfo::GetLongVersion,
-                            &TFSInfo::GetSystemVersion, &TFSInfo::GetCopyrightString})
-      (fresh.*read)(version, kFetchSynchronously);
-  }
+  if (mask & kSyncVersions) fresh.FetchVersionMetaData(kFetchSynchronously);
   if (mask & kSyncAppCategories) fresh.FetchAppCategories();
   if (mask & kSyncPermissions) fresh.CopyPermissions();
   if (mask & kSyncExtendedAccess) fresh.SetExtendedUserAccess();
