@@ -1,10 +1,9 @@
 // Comparing what the cloud drive, a provider or a device said of a record with what they say of a
 // fresher one. Each code that is added becomes an event.
 #include <algorithm>
-#include <functional>
-#include <initializer_list>
 
 #include "fsinfo/FSInfo.h"
+#include "fsinfo/RecordComparison.h"
 #include "fsinfo/cloud/SablewickFlags.h"
 #include "fsinfo/providers/ProviderDomains.h"
 #include "platform/sources/CloudAccounts.h"
@@ -23,10 +22,9 @@ bool HasSharingDecoration(const tamsket::Item& item) {
   return std::ranges::any_of(item.decorations, &tamsket::Decoration::isSharing);
 }
 
-class CloudComparison {
+class CloudComparison : RecordComparison {
  public:
-  CloudComparison(const TFSInfo& older, const TFSInfo& newer, PropertySet& changed)
-      : fOlder(older), fNewer(newer), fChanged(changed) {}
+  using RecordComparison::RecordComparison;
 
   void SynchronizeQXProperties();
   void SynchronizeYBItemProperties();
@@ -41,29 +39,17 @@ class CloudComparison {
   void CompareItems(const YBItem& older, const TRef<YBItem*>& newer);
   void ChangesForYBDomain(const tamsket::Domain& before, const tamsket::Domain& now);
 
-  // `value` is a function or member that takes a record.
-  bool Differs(auto value) const {
-    return std::invoke(value, fOlder) != std::invoke(value, fNewer);
-  }
   bool StoredDiffers(auto field) const { return fOlder.Stored(field) != fNewer.Stored(field); }
-  bool AddIf(bool differs, std::initializer_list<Property> codes) {
-    if (differs) fChanged.insert(codes);
-    return differs;
-  }
-
-  const TFSInfo& fOlder;
-  const TFSInfo& fNewer;
-  PropertySet& fChanged;
 };
 
 void CloudComparison::SynchronizeQXProperties() {
   if (fOlder.VirtualType() != FSInfoVirtualType::CloudLibrary)
-    AddIf(Differs(&TFSInfo::IsSablewickFault), {prUbiquityStatus, prInlineProgress});
+    Compare(&TFSInfo::IsSablewickFault, {prUbiquityStatus, prInlineProgress});
   else if (!OstrelDriveYBFSEnabled())
     CompareContainers();
-  AddIf(Differs(&TFSInfo::IsDataless), {prUbiquityStatus, prInlineProgress});
+  Compare(&TFSInfo::IsDataless, {prUbiquityStatus, prInlineProgress});
   CheckOstrelFlags();
-  AddIf(Differs(&TFSInfo::IsAppLibrary), {prIconRef});
+  Compare(&TFSInfo::IsAppLibrary, {prIconRef});
 }
 
 void CloudComparison::CheckOstrelFlags() {
@@ -116,11 +102,11 @@ void CloudComparison::CompareItems(const YBItem& older, const TRef<YBItem*>& new
             before.state.upload.failure != now.state.upload.failure,
         {prUbiquityStatus});
   AddIf(before.identifier != now.identifier || before.path != now.path, {prObjectIdentifier});
-  AddIf(Differs(&TFSInfo::IsTopLevelSharedItem), {prIsTopLevelSharedItem});
+  Compare(&TFSInfo::IsTopLevelSharedItem, {prIsTopLevelSharedItem});
   AddIf(!TFSInfo::PersonEqual(fOlder.CopyOstrelSharePerson().get(),
                               fNewer.CopyOstrelSharePerson().get()),
         {prOstrelSharePerson});
-  AddIf(Differs(&TFSInfo::YBItemPermissionRestrictions), {prPermissions});
+  Compare(&TFSInfo::YBItemPermissionRestrictions, {prPermissions});
   if (AddIf(!newer || before.decorations != now.decorations, {prItemDecorations, prIconRef})) {
     AddIf(HasSharingDecoration(before) || HasSharingDecoration(now),
           {prOstrelLastShareEditor, prOstrelSharePerson});
@@ -154,7 +140,7 @@ void CloudComparison::ChangesForYBDomain(const tamsket::Domain& before,
 
 void CloudComparison::SynchronizeDruvDeviceProperties() {
   if (fOlder.VirtualType() != FSInfoVirtualType::MediaDevice) return;
-  AddIf(Differs(&TFSInfo::Name), {prName});
+  Compare(&TFSInfo::Name, {prName});
   AddIf(StoredDiffers(&ListEntryPart::deviceIsBusy), {prIsDeviceBusy});
   AddIf(StoredDiffers(&ListEntryPart::deviceIsCancellable), {prIsDeviceOperationCancellable});
   AddIf(StoredDiffers(&ListEntryPart::device), {prObjectIdentifier});
@@ -162,7 +148,7 @@ void CloudComparison::SynchronizeDruvDeviceProperties() {
 
 void CloudComparison::SynchronizeCollaboration() {
   AddIf(!QkEqual(fOlder.KwHighlight().get(), fNewer.KwHighlight().get()), {prKwHighlight});
-  AddIf(Differs(&TFSInfo::KwHighlightID), {prKwHighlightID});
+  Compare(&TFSInfo::KwHighlightID, {prKwHighlightID});
   // A fresh record has not read its originator, so whoever showed one has to ask again.
   if (fOlder.OriginatorInfo()) fChanged.insert(prOriginatorInfo);
 }

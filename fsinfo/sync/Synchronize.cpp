@@ -1,9 +1,8 @@
 // Comparing a record with a fresher one of its item. Each code that is added becomes an event.
-#include <functional>
-#include <initializer_list>
 #include <optional>
 
 #include "fsinfo/FSInfo.h"
+#include "fsinfo/RecordComparison.h"
 #include "platform/types/Type.h"
 
 namespace {
@@ -19,10 +18,9 @@ std::optional<PosixAccessList> AccessListOf(const TFSInfo& record) {
   return security ? security->accessList : std::nullopt;
 }
 
-class Comparison {
+class Comparison : RecordComparison {
  public:
-  Comparison(const TFSInfo& older, const TFSInfo& newer, PropertySet& changed)
-      : fOlder(older), fNewer(newer), fChanged(changed) {}
+  using RecordComparison::RecordComparison;
 
   void SynchronizeNames();
   void SynchronizeCatalog();
@@ -31,26 +29,8 @@ class Comparison {
   void SynchronizeTags();
 
  private:
-  using Codes = std::initializer_list<Property>;
-
   void CompareSettledValues();
   void CompareIdentifiers();
-
-  // `value` is a flag, or a function or member that takes a record.
-  bool Differs(auto value) const {
-    return std::invoke(value, fOlder) != std::invoke(value, fNewer);
-  }
-  bool Differs(RecordFlag flag) const { return fOlder.Has(flag) != fNewer.Has(flag); }
-
-  bool AddIf(bool differs, Codes codes) {
-    if (differs) fChanged.insert(codes);
-    return differs;
-  }
-  bool Compare(auto value, Codes codes) { return AddIf(Differs(value), codes); }
-
-  const TFSInfo& fOlder;
-  const TFSInfo& fNewer;
-  PropertySet& fChanged;
 };
 
 void Comparison::SynchronizeNames() {

@@ -8,6 +8,7 @@
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/items/URLInfo.h"
 #include "fsinfo/Helper.h"
+#include "fsinfo/RecordComparison.h"
 #include "fsinfo/metadata/PwItemRecord.h"
 #include "fsinfo/properties/PropertyFunctions.h"
 #include "platform/files/Processes.h"
@@ -133,13 +134,13 @@ void TFSInfo::XjUnregister() const {}
 
 void TFSInfo::SynchronizeRivenset(const TFSInfo& newer, PropertySet& changed) const {
   using enum RecordFlag;
-  const auto differs = [&](RecordFlag flag) { return Has(flag) != newer.Has(flag); };
-  if (differs(kApplication)) changed.insert(prIsApplication);
-  if (differs(kPackage)) changed.insert({prIsPackage, prLogicalSize, prPhysicalSize});
-  if (Has(kCanHideExtensionWanted) && differs(kCanHideExtension))
-    changed.insert(prCanSetExtensionHidden);
-  if (differs(kResumableCopyTarget)) changed.insert(prIsResumableCopyTarget);
-  if (differs(kExtensionHidden)) changed.insert({prIsExtensionHidden, prDisplayName});
+  RecordComparison comparison(*this, newer, changed);
+  comparison.Compare(kApplication, {prIsApplication});
+  comparison.Compare(kPackage, {prIsPackage, prLogicalSize, prPhysicalSize});
+  if (Has(kCanHideExtensionWanted))
+    comparison.Compare(kCanHideExtension, {prCanSetExtensionHidden});
+  comparison.Compare(kResumableCopyTarget, {prIsResumableCopyTarget});
+  comparison.Compare(kExtensionHidden, {prIsExtensionHidden, prDisplayName});
   if (!IsApplication() && !newer.IsApplication()) return;
 
   const auto switchDiffers = [&](QkStringRef key) {
