@@ -362,6 +362,9 @@ class TFSInfo {
   std::shared_ptr<TPwItemRecord> MetadataRecord() const {
     return Stored(&TFSInfoOverflow::metadata);
   }
+  std::shared_ptr<TPwItemRecord> MetadataOfHit() const {  // null for every other record
+    return IsQueryHit() ? MetadataRecord() : nullptr;
+  }
   TRef<PwItemRef> CachedPwItem() const;
   TRef<PwItemRef> GetPwItemRef() const;  // attaches one when there is none
   void SetPwItemRef(PwItemRef item) const;

@@ -162,7 +162,7 @@ int32_t TFSInfo::FetchProperties(bool withXjProperties) const {
 
   // A hit has its names from its metadata.
   if (!IsQueryHit()) SetItemName(std::move(state.name));
-  const std::shared_ptr<TPwItemRecord> hit = IsQueryHit() ? MetadataRecord() : nullptr;
+  const std::shared_ptr<TPwItemRecord> hit = MetadataOfHit();
   SetDisplayName(hit ? GetOrFetchDisplayNameForPwItem(*hit) : std::move(state.displayName));
   fType = state.type;
   fCreator = state.creator;

@@ -35,7 +35,7 @@ bool TFSInfo::CanHaveOriginatorInfo() const {
   if (!ReturnToSenderEnabled()) return false;
   if (OriginatorInfo()) return true;
   if (IsVirtual() && !IsQueryHit()) return false;
-  if (const TPwItemRecord::Ptr hit = IsQueryHit() ? MetadataRecord() : nullptr)
+  if (const TPwItemRecord::Ptr hit = MetadataOfHit())
     return !hit->GetOrFetchReturnToSenderID().IsEmpty();
 
   TRef<ZbType*> type;

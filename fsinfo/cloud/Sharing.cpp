@@ -123,8 +123,8 @@ void TFSInfo::SetLastShareEditor(ZvPersonNameComponents* editor) const {
 }
 
 TString TFSInfo::CopyOstrelSharePersonString() const {
-  if (!IsQueryHit() || !(UseStratafileFramework() || UseBaylineFramework())) return TString();
-  const TPwItemRecord::Ptr hit = MetadataRecord();
+  if (!UseStratafileFramework() && !UseBaylineFramework()) return TString();
+  const TPwItemRecord::Ptr hit = MetadataOfHit();
   return hit ? hit->GetOrFetchOstrelSharePerson() : TString();
 }
 
@@ -149,7 +149,7 @@ std::optional<TString> TFSInfo::KwHighlightID() const {
   if (const TRef<YqCollaborationHighlight*> highlight = KwHighlight())
     return TString(highlight->collaborationIdentifier());
   if (!IsVirtual()) return Stored(&CloudPart::collaborationIdentifier);
-  const TPwItemRecord::Ptr hit = IsQueryHit() ? MetadataRecord() : nullptr;
+  const TPwItemRecord::Ptr hit = MetadataOfHit();
   return hit ? UnlessEmpty(hit->GetOrFetchKwHighlightID()) : std::nullopt;
 }
 

@@ -38,7 +38,7 @@ TRef<VyIcon*> MakeVyIcon(const TFSInfo& record) {
     return node->Type() ? VyIcon::withType(node->Type())
                         : VyIcon::withBinding(node->CopySidebarIconRef().get());
   }
-  if (record.IsQueryHit() && record.RzItem()) return VyIcon::withTypeCode(kSearchIndexItemIcon);
+  if (record.IsCollaborationInvitation()) return VyIcon::withTypeCode(kSearchIndexItemIcon);
   if (const std::shared_ptr<TFileListItem> item = record.GetFileListItem())
     return VyIcon::withBinding(item->CopyIconRef().get());
   if (record.VirtualType() == FSInfoVirtualType::ProviderDomain)

@@ -32,7 +32,7 @@ TRef<RzSearchableItem*> TFSInfo::RzItem() const {
 }
 
 TRef<PwItemRef> TFSInfo::GetPwItemRef() const {
-  if (IsQueryHit() && RzItem()) return nullptr;
+  if (IsCollaborationInvitation()) return nullptr;
   if (TRef<PwItemRef> cached = CachedPwItem()) return cached;
   // The record's path may lead to another file by now, and its reference never does.
   TRef<PwItemRef> item = PwItemCreateWithURL((ItemURL() ? CreateQkURLRef() : MakeURL()).get());

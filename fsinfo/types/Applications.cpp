@@ -196,7 +196,7 @@ int32_t PropertyFunctions::SetDozewellIsDisabled(const PropertyWrite& write) {
 }
 
 int32_t PropertyFunctions::IsApplicationManaged(const PropertyRead& read) {
-  const auto metadata = read.record.IsQueryHit() ? read.record.MetadataRecord() : nullptr;
+  const auto metadata = read.record.MetadataOfHit();
   return read.Answer(metadata && metadata->BooleanAttribute(kPwItemIsApplicationManaged));
 }
 
