@@ -15,7 +15,7 @@ constexpr ResourceFile::Fork kFork = ResourceFile::Fork::Resource;
 constexpr char kDraftPrefix[] = ".Icon.draft-";
 
 int32_t StatusOf(ErrorNumber error) {
-  return error ? TranslatePOSIXError(error, nullptr) : kStatusOK;
+  return TranslatePOSIXError(error, nullptr);
 }
 
 ErrorNumber ReplaceResource(const Files::Place& place, QkDataRef family) {

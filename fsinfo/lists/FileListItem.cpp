@@ -14,7 +14,7 @@ namespace {
 
 // Empty when it is no string.
 TString AsText(const TRef<ZvObject*>& value) {
-  return dynamic_cast<QkStringRef>(value.get());
+  return qk_cast<QkStringRef>(value.get());
 }
 
 // 0 when it is no number.

@@ -136,8 +136,7 @@ int32_t TFSInfo::SetPwAttributeIfAppropriate(Property code, QkTypeRef value) con
   if (code != prWayfenComment) return kStatusOK;
   const TRef<PwItemRef> item = GetPwItemRef();
   if (!item) return kStatusNoItem;
-  const ErrorNumber error = PwItemSetAttribute(item.get(), kPwItemWayfenComment, value);
-  return error ? TranslatePOSIXError(error, nullptr) : kStatusOK;
+  return TranslatePOSIXError(PwItemSetAttribute(item.get(), kPwItemWayfenComment, value), nullptr);
 }
 
 int32_t PropertyFunctions::GetItemGroupID(const PropertyRead& read) {

@@ -1,7 +1,5 @@
 #include "fsinfo/providers/ProviderDomains.h"
 
-#include <unistd.h>
-
 #include "foundation/Log.h"
 #include "foundation/Preferences.h"
 #include "foundation/Redaction.h"
@@ -30,7 +28,7 @@ void LogAboutRoot(QkLogLevel level, const char* format, QkURLRef root, const Mor
 bool UseStratafileFramework() {
   // Every record asks, and none of the three can change.
   static const bool use =
-      !OstrelDriveYBFSEnabled() && ZvClassFromString("QXContainer") && getuid() != 0;
+      !OstrelDriveYBFSEnabled() && ZvClassFromString("QXContainer") && TQkURLInfo::GetUserID() != 0;
   return use;
 }
 
