@@ -3,6 +3,7 @@
 #include "fsaccess/items/URLInfo.h"
 #include "fsinfo/FSInfo.h"
 #include "fsinfo/changes/RecordRoute.h"
+#include "fsinfo/providers/ProviderDomains.h"
 #include "platform/items/ItemChanges.h"
 #include "platform/types/Applications.h"
 
@@ -30,8 +31,7 @@ bool TFSInfo::IsDataless() const {
 }
 
 bool TFSInfo::IsDatalessNow() const {
-  return TQkURLInfo::GetBooleanProperty(QkURLCreateFilePathURL(ItemURL().get()).get(),
-                                        _kQkURLIsSystemDatalessFaultKey);
+  return ::IsDatalessNow(ItemURL().get());
 }
 
 int32_t TFSInfo::SetProperty(QkStringRef key, QkTypeRef value) const {

@@ -11,12 +11,6 @@
 
 namespace {
 
-// Through a new URL, since the caller's may know the flags from earlier.
-bool IsDatalessNow(QkURLRef url) {
-  const TRef<ZvURL*> fresh = QkURLCreateFilePathURL(url);
-  return fresh && TQkURLInfo::GetBooleanProperty(fresh.get(), _kQkURLIsSystemDatalessFaultKey);
-}
-
 template <class... More>
 void LogAboutRoot(QkLogLevel level, const char* format, QkURLRef root, const More&... more) {
   if (LogWithVantlogEnabled())
@@ -113,6 +107,11 @@ TRef<YBProviderDomain*> YBProviderDomainForURL(QkURLRef url) {
   if (!domain || !domain->supportsEnumeration()) return nullptr;
   if (UseStratafileFramework() && IsOstrelDriveDomainID(domain->identifier())) return nullptr;
   return domain;
+}
+
+bool IsDatalessNow(QkURLRef url) {
+  const TRef<ZvURL*> fresh = QkURLCreateFilePathURL(url);
+  return fresh && TQkURLInfo::GetBooleanProperty(fresh.get(), _kQkURLIsSystemDatalessFaultKey);
 }
 
 bool IsDatalessDomain(QkURLRef root, bool materialize) {

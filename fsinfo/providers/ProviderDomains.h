@@ -46,6 +46,9 @@ bool URLMightBeInBayline(QkURLRef url);
 // Null, too, for a domain that cannot be listed, and for the cloud drive's in the legacy mode.
 TRef<YBProviderDomain*> YBProviderDomainForURL(QkURLRef url);
 
+// Asks the disk through a new URL, since the caller's may know the flags from earlier.
+bool IsDatalessNow(QkURLRef url);
+
 // Whether the root of a domain is without its contents. When asked to, this first has the provider
 // bring them, and waits for that no longer than gSourceTimeLimit.
 bool IsDatalessDomain(QkURLRef root, bool materialize);
