@@ -107,10 +107,6 @@ TPwItemRecord::Value TPwItemRecord::CopyAttributeValue(const TString& name) cons
   return cached ? Value(*cached) : Value(nullptr, kStatusPending);
 }
 
-TString TPwItemRecord::StringAttribute(const TString& name) const {
-  return StringOf(Cached(name).value_or(nullptr));
-}
-
 bool TPwItemRecord::BooleanAttribute(const TString& name) const {
   return Cached(name).value_or(nullptr).get() == kQkBooleanTrue;
 }

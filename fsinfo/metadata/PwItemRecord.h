@@ -46,8 +46,7 @@ class TPwItemRecord {
 
   // -8074 for a name that is not cached. A search-index item answers without the cache.
   Value CopyAttributeValue(const TString& name) const;
-  // Empty, false or null unless a value of that type is cached.
-  TString StringAttribute(const TString& name) const;
+  // False or null unless a value of that type is cached.
   bool BooleanAttribute(const TString& name) const;
   TRef<QkArrayRef> CopyArrayAttribute(const TString& name) const;
   TRef<QkArrayRef> CopyCachedAttributesNames() const;
