@@ -11,7 +11,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "Storage/BigEndian.h"
+#include "platform/formats/BigEndian.h"
 
 class IAStoreStream {
  public:

@@ -2,11 +2,11 @@
 
 #include <new>
 
-#include "Storage/BigEndian.h"
 #include "Storage/FileStream.h"
 #include "Storage/PropertyStream.h"
 #include "Storage/StoreImage.h"
 #include "Storage/WaitingForOthers.h"
+#include "platform/formats/BigEndian.h"
 
 namespace {
 

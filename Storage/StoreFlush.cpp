@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <new>
 
-#include "Storage/BigEndian.h"
 #include "Storage/StoreContent.h"
 #include "Storage/StoreDraft.h"
 #include "Storage/StoreFile.h"
@@ -16,6 +15,7 @@
 #include "platform/files/FileData.h"
 #include "platform/files/FileSecurity.h"
 #include "platform/files/ItemAttributes.h"
+#include "platform/formats/BigEndian.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include <ctime>
 #include <random>
 
-#include "Storage/BigEndian.h"
 #include "Storage/PropertyStream.h"
 #include "Storage/SampleRecords.h"
+#include "platform/formats/BigEndian.h"
 #include "tests/Processes.h"
 
 namespace {

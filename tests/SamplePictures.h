@@ -5,13 +5,13 @@
 #include <string>
 #include <vector>
 
-#include "platform/icons/BigEndian.h"
+#include "platform/formats/BigEndian.h"
 #include "platform/icons/Icon.h"
 
 inline std::string SamplePNG(uint32_t pixels, const std::string& rest = "") {
   std::vector<uint8_t> size;
-  AppendBigEndian32(size, pixels);
-  AppendBigEndian32(size, pixels);
+  AppendBigEndian(size, pixels);
+  AppendBigEndian(size, pixels);
   return std::string("\x89PNG\r\n\x1a\n\0\0\0\rIHDR", 16) + std::string(size.begin(), size.end()) +
          rest;
 }

@@ -6,6 +6,8 @@
 #include <optional>
 #include <string_view>
 
+#include "platform/formats/BigEndian.h"
+
 namespace {
 
 enum NameID : uint16_t { kCopyright = 0, kFamilyName = 1, kFullName = 4, kVersion = 5 };
@@ -27,10 +29,7 @@ constexpr uint32_t kLanguageMask = 0x3FF;  // the rest of a locale's number is t
 template <class T>
 T NumberAt(std::string_view bytes, size_t offset) {
   if (offset > bytes.size() || bytes.size() - offset < sizeof(T)) return 0;
-  T number = 0;
-  for (const char byte : bytes.substr(offset, sizeof(T)))
-    number = static_cast<T>(number << 8 | static_cast<uint8_t>(byte));
-  return number;
+  return LoadBigEndian<T>(reinterpret_cast<const uint8_t*>(&bytes[offset]));
 }
 
 // Fewer bytes where the file ends.

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "platform/files/Files.h"
-#include "platform/icons/BigEndian.h"
+#include "platform/formats/BigEndian.h"
 
 namespace {
 
@@ -20,24 +20,25 @@ std::string_view AsText(std::span<const uint8_t> bytes) {
 
 template <class Bytes>
 void AppendEntry(std::vector<uint8_t>& to, uint32_t tag, const Bytes& bytes) {
-  AppendBigEndian32(to, tag);
-  AppendBigEndian32(to, static_cast<uint32_t>(bytes.size()));
+  AppendBigEndian(to, tag);
+  AppendBigEndian(to, static_cast<uint32_t>(bytes.size()));
   to.insert(to.end(), bytes.begin(), bytes.end());
 }
 
 }  // namespace
 
 std::optional<IconFamily> IconFamily::parse(std::span<const uint8_t> bytes) {
-  if (bytes.size() < kHeaderSize || BigEndian32At(bytes, 0) != kMagic) return std::nullopt;
-  uint32_t entries = BigEndian32At(bytes, 4);
+  if (bytes.size() < kHeaderSize || LoadBigEndian<uint32_t>(&bytes[0]) != kMagic)
+    return std::nullopt;
+  uint32_t entries = LoadBigEndian<uint32_t>(&bytes[4]);
   bytes = bytes.subspan(kHeaderSize);
 
   std::vector<TRef<ZvObject*>> names;
   std::vector<TRef<JzImageRef>> images;
   for (; entries > 0; --entries) {
     if (bytes.size() < kHeaderSize) return std::nullopt;
-    const uint32_t tag = BigEndian32At(bytes, 0);
-    const uint32_t length = BigEndian32At(bytes, 4);
+    const uint32_t tag = LoadBigEndian<uint32_t>(&bytes[0]);
+    const uint32_t length = LoadBigEndian<uint32_t>(&bytes[4]);
     if (length > bytes.size() - kHeaderSize) return std::nullopt;
     const std::span<const uint8_t> content = bytes.subspan(kHeaderSize, length);
     bytes = bytes.subspan(kHeaderSize + length);
@@ -58,8 +59,8 @@ std::optional<IconFamily> IconFamily::parse(std::span<const uint8_t> bytes) {
 
 TRef<ZvData*> IconFamily::data() const {
   std::vector<uint8_t> bytes;
-  AppendBigEndian32(bytes, kMagic);
-  AppendBigEndian32(bytes, static_cast<uint32_t>(names->count() + images.size()));
+  AppendBigEndian(bytes, kMagic);
+  AppendBigEndian(bytes, static_cast<uint32_t>(names->count() + images.size()));
   for (const TRef<ZvObject*>& name : *names) {
     AppendEntry(bytes, kNameTag, static_cast<QkStringRef>(name.get())->utf8());
   }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/icons/BigEndian.h"
+#include "platform/formats/BigEndian.h"
 
 namespace {
 
@@ -18,8 +18,8 @@ TRef<JzImageRef> JzImage::withPNG(QkDataRef png) {
   if (!png || png->length() < kHeightOffset + 4) return nullptr;
   const std::span<const uint8_t> bytes = png->bytes();
   if (std::memcmp(bytes.data(), kStart, kWidthOffset) != 0) return nullptr;
-  const uint32_t width = BigEndian32At(bytes, kWidthOffset);
-  const uint32_t height = BigEndian32At(bytes, kHeightOffset);
+  const uint32_t width = LoadBigEndian<uint32_t>(&bytes[kWidthOffset]);
+  const uint32_t height = LoadBigEndian<uint32_t>(&bytes[kHeightOffset]);
   if (width == 0 || height == 0) return nullptr;
   const TRef<ZvObject*> immutable = png->copy();
   return TAutoRef<JzImageRef>(
