@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/files/Files.h"
 
@@ -9,5 +10,7 @@ namespace Files {
 
 // EFBIG when it holds more bytes than the limit. It must be a regular file, see OpenRegularFile.
 ErrorNumber ReadWholeFile(const Place& place, size_t limit, std::string& bytes);
+// The same for a file that is open.
+ErrorNumber ReadWholeFile(int descriptor, size_t limit, std::vector<uint8_t>& bytes);
 
 }  // namespace Files

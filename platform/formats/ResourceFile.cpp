@@ -1,8 +1,8 @@
 #include "platform/formats/ResourceFile.h"
 
 #include "platform/files/FileData.h"
-#include "platform/files/FileStatus.h"
 #include "platform/files/ForkStore.h"
+#include "platform/files/WholeFile.h"
 #include "platform/formats/PropertyList.h"
 
 namespace {
@@ -77,19 +77,11 @@ ErrorNumber ResourceFile::close() {
 
 ErrorNumber ResourceFile::Read(std::vector<uint8_t>& bytes) const {
   const int descriptor = fFile.descriptor();
-  if (fFork == Fork::Resource) {
-    const ErrorNumber error = Files::ForkStore::Read(descriptor, bytes);
-    return error == kNoError && bytes.empty() ? kENOATTR : error;
-  }
-  FileStatus status;
-  if (const ErrorNumber error = Files::Status(descriptor, status)) return error;
-  if (status.size == 0) return kENOATTR;
-  if (status.size > kMaxSize) return kEINVAL;
-  bytes.resize(status.size);
-  size_t count = 0;
-  const ErrorNumber error = Files::Read(descriptor, 0, bytes, count);
-  bytes.resize(count);
-  return error;
+  const ErrorNumber error = fFork == Fork::Resource
+                                ? Files::ForkStore::Read(descriptor, bytes)
+                                : Files::ReadWholeFile(descriptor, kMaxSize, bytes);
+  if (error == kEFBIG) return kEINVAL;
+  return error == kNoError && bytes.empty() ? kENOATTR : error;
 }
 
 ErrorNumber ResourceFile::Write(std::span<const uint8_t> bytes) const {

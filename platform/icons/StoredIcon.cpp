@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "platform/files/FileStatus.h"
+#include "platform/files/WholeFile.h"
 #include "platform/formats/ResourceFile.h"
 #include "platform/items/ResourceValues.h"
 #include "platform/items/URLFacts.h"
@@ -28,14 +28,10 @@ TRef<QkDataRef> ReadIconResource(const Files::Place& place) {
 
 TRef<QkDataRef> ReadIconFile(const Files::Place& place) {
   OpenFile file;
-  FileStatus status;
+  std::vector<uint8_t> bytes;
   if (Files::OpenRegularFile(place, Files::Access::Read, Files::Links::RefuseLast, file) ||
-      Files::Status(file.descriptor(), status) || status.size > kLargestIconFile)
+      Files::ReadWholeFile(file.descriptor(), kLargestIconFile, bytes))
     return nullptr;
-  std::vector<uint8_t> bytes(status.size);
-  size_t count = 0;
-  if (Files::Read(file.descriptor(), 0, bytes, count)) return nullptr;
-  bytes.resize(count);
   return ZvData::with(std::move(bytes));
 }
 

@@ -1,9 +1,9 @@
 #include "platform/items/AliasFile.h"
 
 #include "platform/files/FileData.h"
-#include "platform/files/FileStatus.h"
 #include "platform/files/Files.h"
 #include "platform/files/ItemAttributes.h"
+#include "platform/files/WholeFile.h"
 #include "platform/items/ResourceValues.h"
 #include "platform/items/URLFacts.h"
 
@@ -19,14 +19,10 @@ ErrorNumber OpenAlias(QkURLRef url, Files::Access access, OpenFile& file) {
 
 // No data when the file is empty, EEXIST when it holds anything but bookmark data.
 ErrorNumber ReadAlias(const OpenFile& file, TRef<ZvData*>& data) {
-  FileStatus status;
-  if (const ErrorNumber error = Files::Status(file.descriptor(), status)) return error;
-  if (status.size == 0) return kNoError;
-  if (status.size > kMaxSize) return kEEXIST;
-  std::vector<uint8_t> bytes(status.size);
-  size_t count = 0;
-  if (const ErrorNumber error = Files::Read(file.descriptor(), 0, bytes, count)) return error;
-  bytes.resize(count);
+  std::vector<uint8_t> bytes;
+  if (const ErrorNumber error = Files::ReadWholeFile(file.descriptor(), kMaxSize, bytes))
+    return error == kEFBIG ? kEEXIST : error;
+  if (bytes.empty()) return kNoError;
   const TRef<ZvData*> found = ZvData::with(std::move(bytes));
   if (!QkURLCopyResourcePropertyForKeyFromBookmarkData(_kQkURLBookmarkURLStringKey, found.get()))
     return kEEXIST;
