@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "fsinfo/FSInfo.h"
+#include "platform/formats/PlainText.h"
 
 namespace {
 
@@ -45,11 +46,6 @@ constexpr struct {
 const Kind* Find(std::span<const Kind> kinds, uint32_t type) {
   const auto found = std::ranges::find(kinds, type, &Kind::type);
   return found == kinds.end() ? nullptr : &*found;
-}
-
-bool EqualInAnyCase(std::string_view a, std::string_view b) {
-  const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; };
-  return std::ranges::equal(a, b, {}, lower, lower);
 }
 
 bool EndsWith(std::string_view name, std::string_view extension) {

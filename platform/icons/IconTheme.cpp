@@ -6,10 +6,10 @@
 #include "platform/files/FileStatus.h"
 #include "platform/files/Files.h"
 #include "platform/files/WholeFile.h"
+#include "platform/formats/PlainText.h"
 #include "platform/system/BaseFolders.h"
 #include "platform/system/DataFolders.h"
 #include "platform/system/HomeDirectory.h"
-#include "platform/types/MimeText.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "platform/items/ItemTypes.h"
 
-#include <algorithm>
+#include "platform/formats/PlainText.h"
 
 namespace {
 
@@ -13,12 +13,7 @@ bool HasApplicationExtension(const QkString& name) {
 }  // namespace
 
 bool IsApplicationExtension(std::string_view extension) {
-  const auto is = [&](std::string_view lowerCase) {
-    return std::ranges::equal(extension, lowerCase, [](char letter, char lower) {
-      return letter == lower || letter == lower - 'a' + 'A';
-    });
-  };
-  return is("app") || is("service");
+  return EqualInAnyCase(extension, "app") || EqualInAnyCase(extension, "service");
 }
 
 bool IsPackage(const QkString& name, const ItemFacts& facts) {

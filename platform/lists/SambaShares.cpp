@@ -3,19 +3,19 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <sstream>
 
 #include "platform/files/FolderReader.h"
 #include "platform/files/WholeFile.h"
+#include "platform/formats/PlainText.h"
 
 namespace {
 
 constexpr size_t kLargestFile = 10 << 10;  // Samba ignores larger ones too
 
 // Null when the text has no line "key=value".
-TRef<ZvString*> ValueIn(const std::string& text, const std::string& key) {
-  std::istringstream lines(text);
-  for (std::string line; std::getline(lines, line);) {
+TRef<ZvString*> ValueIn(std::string_view text, const std::string& key) {
+  while (!text.empty()) {
+    const std::string_view line = TakeField(text, '\n');
     if (line.starts_with(key + "=")) return ZvString::withFileName(line.substr(key.size() + 1));
   }
   return nullptr;

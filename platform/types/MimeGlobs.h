@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/types/MimeText.h"
+#include "platform/formats/PlainText.h"
 
 class ZbType;
 

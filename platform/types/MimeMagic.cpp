@@ -5,7 +5,7 @@
 #include <charconv>
 #include <set>
 
-#include "platform/types/MimeText.h"
+#include "platform/formats/PlainText.h"
 
 namespace {
 

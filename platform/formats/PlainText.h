@@ -1,6 +1,7 @@
-// Small helpers for the text files of the shared MIME database.
+// Small helpers for file names and for text files of lines and fields.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -22,6 +23,11 @@ inline std::string AsciiLower(std::string_view text) {
   std::string lower(text);
   for (char& letter : lower) letter = AsciiLower(letter);
   return lower;
+}
+
+// Only ASCII letters have a case here.
+inline bool EqualInAnyCase(std::string_view a, std::string_view b) {
+  return std::ranges::equal(a, b, [](char x, char y) { return AsciiLower(x) == AsciiLower(y); });
 }
 
 struct TextHash : std::hash<std::string_view> {
