@@ -11,6 +11,5 @@ inline int16_t WayfenLabel(const WayfenInfo& info) {
 
 // Of any other number, the low three bits are kept.
 inline void SetWayfenLabel(WayfenInfo& info, int16_t label) {
-  const int others = WayfenFlags(info) & ~kWayfenLabelMask;
-  SetWayfenFlags(info, static_cast<uint16_t>(others | (label << 1 & kWayfenLabelMask)));
+  SetWayfenFlags(info, static_cast<uint16_t>(label << 1), kWayfenLabelMask);
 }

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "platform/objects/ErrorNumbers.h"
+#include "platform/volumes/MountList.h"
 
 namespace {
 
@@ -79,7 +80,7 @@ std::optional<tamsket::Path> PathForSource(QkURLRef url) {
 bool IsAtOrBelow(std::string_view path, std::string_view folder) {
   if (!folder.starts_with('/')) return false;
   while (folder.ends_with('/')) folder.remove_suffix(1);
-  return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
+  return IsInFolder(path, folder);
 }
 
 std::string DescriptionByDigest(const char* className, std::string_view identifier) {
