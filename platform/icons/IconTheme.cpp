@@ -8,7 +8,6 @@
 #include "platform/files/WholeFile.h"
 #include "platform/formats/PlainText.h"
 #include "platform/system/BaseFolders.h"
-#include "platform/system/DataFolders.h"
 #include "platform/system/HomeDirectory.h"
 
 namespace {

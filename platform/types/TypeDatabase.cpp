@@ -7,7 +7,7 @@
 #include "platform/files/MachineText.h"
 #include "platform/items/ItemTypes.h"
 #include "platform/objects/Locale.h"
-#include "platform/system/DataFolders.h"
+#include "platform/system/BaseFolders.h"
 #include "platform/types/MimeComment.h"
 
 namespace {
