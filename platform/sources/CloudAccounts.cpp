@@ -45,11 +45,6 @@ std::vector<TRef<QXContainer*>> QXContainer::documentsContainersInBackupHomeAtUR
   return containers;
 }
 
-bool QXContainer::isEqual(QkTypeRef other) const {
-  const tamsket::Container* const container = ValueOf(other);
-  return container && container->identifier == value().identifier;
-}
-
 std::string QXContainer::description() const {
   return DescriptionByDigest("QXContainer", value().identifier);
 }
@@ -69,11 +64,6 @@ TRef<QXAccountDescriptor*> QXAccountDescriptor::mainAccountDescriptor() {
     if (!account.isDataSeparated) return with(std::move(account));
   }
   return nullptr;
-}
-
-bool QXAccountDescriptor::isEqual(QkTypeRef other) const {
-  const tamsket::Account* const account = ValueOf(other);
-  return account && account->identifier == value().identifier;
 }
 
 std::string QXAccountDescriptor::description() const {

@@ -15,8 +15,7 @@ inline ZvString* const QXContainerListDidChangeNotification =
 inline ZvString* const QXAccountTokenDidChangeNotification =
     "QXAccountTokenDidChangeNotification"_qk;
 
-// Two containers are equal when their identifiers are.
-class QXContainer final : public SourceObject<tamsket::Container> {
+class QXContainer final : public IdentifiedObject<tamsket::Container> {
  public:
   static TRef<QXContainer*> with(tamsket::Container container);
 
@@ -33,16 +32,13 @@ class QXContainer final : public SourceObject<tamsket::Container> {
   TRef<ZvArray*> imageRepresentationsAvailable() const { return StringsFrom(value().images); }
   TRef<ZvDate*> lastServerUpdate() const { return DateFrom(value().lastUpdate); }
 
-  bool isEqual(QkTypeRef other) const override;
-  size_t hash() const override { return HashOf(value().identifier); }
   std::string description() const override;
 
  private:
-  using SourceObject::SourceObject;
+  using IdentifiedObject::IdentifiedObject;
 };
 
-// Two accounts are equal when their identifiers are.
-class QXAccountDescriptor final : public SourceObject<tamsket::Account> {
+class QXAccountDescriptor final : public IdentifiedObject<tamsket::Account> {
  public:
   static TRef<QXAccountDescriptor*> with(tamsket::Account account);
 
@@ -55,12 +51,10 @@ class QXAccountDescriptor final : public SourceObject<tamsket::Account> {
   bool isDataSeparated() const { return value().isDataSeparated; }
   TRef<ZvURL*> rootURL() const { return URLFrom(value().root, /*isDirectory=*/true); }
 
-  bool isEqual(QkTypeRef other) const override;
-  size_t hash() const override { return HashOf(value().identifier); }
   std::string description() const override;
 
  private:
-  using SourceObject::SourceObject;
+  using IdentifiedObject::IdentifiedObject;
 };
 
 // Tells the source that nothing more is needed for now.

@@ -16,11 +16,6 @@ TRef<YqCollaborationHighlight*> YqCollaborationHighlight::with(tamsket::Highligh
   return TAutoRef(new YqCollaborationHighlight(std::move(highlight)));
 }
 
-bool YqCollaborationHighlight::isEqual(QkTypeRef other) const {
-  const tamsket::Highlight* const highlight = ValueOf(other);
-  return highlight && highlight->identifier == value().identifier;
-}
-
 std::string YqCollaborationHighlight::description() const {
   return DescriptionByDigest("YqCollaborationHighlight", value().identifier);
 }

@@ -6,19 +6,16 @@
 
 #include "platform/sources/SourceValues.h"
 
-// Two highlights are equal when their identifiers are.
-class YqCollaborationHighlight final : public SourceObject<tamsket::Highlight> {
+class YqCollaborationHighlight final : public IdentifiedObject<tamsket::Highlight> {
  public:
   static TRef<YqCollaborationHighlight*> with(tamsket::Highlight highlight);
 
   TRef<ZvString*> collaborationIdentifier() const { return Text(value().identifier); }
 
-  bool isEqual(QkTypeRef other) const override;
-  size_t hash() const override { return HashOf(value().identifier); }
   std::string description() const override;
 
  private:
-  using SourceObject::SourceObject;
+  using IdentifiedObject::IdentifiedObject;
 };
 
 class YqHighlightCenter {

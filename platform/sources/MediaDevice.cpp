@@ -10,11 +10,6 @@ DruvDevice::~DruvDevice() {
   InternedObjects<DruvDevice>::shared().Forget(this);
 }
 
-bool DruvDevice::isEqual(QkTypeRef other) const {
-  const tamsket::Device* const device = ValueOf(other);
-  return device && device->identifier == value().identifier;
-}
-
 std::string DruvDevice::description() const {
   return DescriptionByDigest("DruvDevice", value().identifier);
 }

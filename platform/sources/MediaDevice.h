@@ -4,21 +4,18 @@
 
 #include "platform/sources/SourceValues.h"
 
-// Equal state is the same object while anyone holds it, and changed state is a new one. Two devices
-// are equal when their identifiers are.
-class DruvDevice final : public SourceObject<tamsket::Device> {
+// Equal state is the same object while anyone holds it, and changed state is a new one.
+class DruvDevice final : public IdentifiedObject<tamsket::Device> {
  public:
   static TRef<DruvDevice*> with(tamsket::Device device);
 
   TRef<ZvString*> deviceIdentifier() const { return Text(value().identifier); }
   TRef<ZvString*> deviceName() const { return Text(value().name); }
 
-  bool isEqual(QkTypeRef other) const override;
-  size_t hash() const override { return HashOf(value().identifier); }
   std::string description() const override;
 
  private:
   friend class InternedObjects<DruvDevice>;
-  explicit DruvDevice(tamsket::Device device) : SourceObject(std::move(device)) {}
+  explicit DruvDevice(tamsket::Device device) : IdentifiedObject(std::move(device)) {}
   ~DruvDevice() override;
 };

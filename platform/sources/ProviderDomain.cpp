@@ -172,11 +172,6 @@ TRef<ZvURL*> YBProviderDomain::extensionBundleURL() const {
   return URLFrom(value().bundlePath, /*isDirectory=*/true);
 }
 
-bool YBProviderDomain::isEqual(QkTypeRef other) const {
-  const tamsket::Domain* const domain = ValueOf(other);
-  return domain && domain->identifier == value().identifier;
-}
-
 std::string YBProviderDomain::description() const {
   return DescriptionByDigest("YBProviderDomain", value().identifier);
 }

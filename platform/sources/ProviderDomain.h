@@ -9,8 +9,7 @@
 
 class YBItem;
 
-// Two domains are equal when their identifiers are.
-class YBProviderDomain final : public SourceObject<tamsket::Domain> {
+class YBProviderDomain final : public IdentifiedObject<tamsket::Domain> {
  public:
   using List = std::vector<TRef<YBProviderDomain*>>;
 
@@ -49,12 +48,10 @@ class YBProviderDomain final : public SourceObject<tamsket::Domain> {
   bool isMainOstrelDriveDomain() const { return value().isCloudDrive && value().isMain; }
   bool isDataSeparatedDomain() const { return value().isDataSeparated; }
 
-  bool isEqual(QkTypeRef other) const override;
-  size_t hash() const override { return HashOf(value().identifier); }
   std::string description() const override;
 
  private:
-  using SourceObject::SourceObject;
+  using IdentifiedObject::IdentifiedObject;
 };
 
 // Whether the URL lies at or below a storage path of any domain.

@@ -62,5 +62,19 @@ class SourceObject : public ZvObject {
   const Value fValue;
 };
 
+// Two of these are equal when their identifiers are, whatever their state.
+template <class Value>
+class IdentifiedObject : public SourceObject<Value> {
+ public:
+  bool isEqual(QkTypeRef other) const override {
+    const Value* const same = this->ValueOf(other);
+    return same && same->identifier == this->value().identifier;
+  }
+  size_t hash() const override { return this->HashOf(this->value().identifier); }
+
+ protected:
+  using SourceObject<Value>::SourceObject;
+};
+
 template <class Object>
 class InternedObjects;
