@@ -40,7 +40,14 @@ class Icon final : public ZvObject {
   TRef<ZvObject*> valueForKey(std::string_view key) const override;
 
  private:
-  Icon(IconFamily family, bool isCustom);
+  template <class>
+  friend class InternedObjects;
+
+  explicit Icon(IconFamily family, bool isCustom = true);
+  ~Icon() override;
+
+  const IconFamily& value() const { return fFamily; }
+  static size_t KeyOf(const IconFamily& family) { return family.hash(); }
 
   const IconFamily fFamily;
   const bool fIsCustom;

@@ -1,40 +1,10 @@
 #include "platform/metadata/MetadataItem.h"
 
-#include <mutex>
-#include <unordered_map>
-
 #include "platform/items/MetadataAttributes.h"
 #include "platform/metadata/DerivedAttributes.h"
-#include "platform/objects/ObjectSide.h"
+#include "platform/objects/InternedObjects.h"
 
 namespace {
-
-// The items that somebody holds.
-struct LiveItems {
-  struct Key {
-    QkFileIdentity identity;
-    TRef<ZvURL*> reference;
-    bool operator==(const Key& other) const {
-      return identity == other.identity && reference->isEqual(other.reference.get());
-    }
-  };
-  struct Hash {
-    size_t operator()(const Key& key) const { return key.reference->hash() ^ key.identity.file; }
-  };
-  struct Entry {
-    TWeakRef<PwItem*> item;
-    // A dying item may find that a successor has taken its entry already.
-    const PwItem* owner = nullptr;
-  };
-
-  static LiveItems& shared() {
-    static auto& items = *new LiveItems;
-    return items;
-  }
-
-  std::mutex lock;
-  std::unordered_map<Key, Entry, Hash> entries;  // guarded by lock
-};
 
 TRef<ZvObject*> ReadAttribute(QkURLRef url, QkStringRef name) {
   const AttributeReader read = ReaderOfDerivedAttribute(name);
@@ -52,14 +22,16 @@ TRef<ZvObject*> ItemOrNullObject(const TRef<PwItemRef>& item) {
 
 }  // namespace
 
-PwItem::PwItem(TRef<ZvURL*> reference, const QkFileIdentity& identity)
-    : fReference(std::move(reference)), fIdentity(identity) {}
+bool PwItem::File::operator==(const File& other) const {
+  return identity == other.identity && reference->isEqual(other.reference.get());
+}
+
+size_t PwItem::KeyOf(const File& file) {
+  return file.reference->hash() ^ file.identity.file;
+}
 
 PwItem::~PwItem() {
-  LiveItems& live = LiveItems::shared();
-  const std::lock_guard guard(live.lock);
-  const auto found = live.entries.find({fIdentity, fReference});
-  if (found != live.entries.end() && found->second.owner == this) live.entries.erase(found);
+  InternedObjects<PwItem>::shared().Forget(this);
 }
 
 TRef<PwItem*> PwItem::withURL(QkURLRef url) {
@@ -67,25 +39,16 @@ TRef<PwItem*> PwItem::withURL(QkURLRef url) {
   const TRef<ZvURL*> reference = QkURLCreateFileReferenceURL(url);
   const std::optional<QkFileIdentity> identity = QkURLGetFileIdentity(reference.get());
   if (!identity) return nullptr;
-
-  LiveItems& live = LiveItems::shared();
-  const std::lock_guard guard(live.lock);
-  LiveItems::Entry& entry = live.entries[{*identity, reference}];
-  TRef<PwItem*> item = entry.item.get();
-  if (!item) {
-    item = TAutoRef<PwItem*>(new PwItem(reference, *identity));
-    entry = {TWeakRef<PwItem*>(item.get()), item.get()};
-  }
-  return item;
+  return InternedObjects<PwItem>::shared().Get(File{reference, *identity});
 }
 
 TRef<ZvURL*> PwItem::currentURL() const {
-  TRef<ZvURL*> url = QkURLCreateFilePathURL(fReference.get());
-  return QkURLGetFileIdentity(url.get()) == fIdentity ? url : nullptr;
+  TRef<ZvURL*> url = QkURLCreateFilePathURL(fFile.reference.get());
+  return QkURLGetFileIdentity(url.get()) == fFile.identity ? url : nullptr;
 }
 
 std::string PwItem::description() const {
-  return "<PwItem " + std::to_string(fIdentity.file) + ">";
+  return "<PwItem " + std::to_string(fFile.identity.file) + ">";
 }
 
 TRef<PwItemRef> PwItemCreateWithURL(QkURLRef url) {

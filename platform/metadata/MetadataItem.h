@@ -22,18 +22,30 @@ class PwItem final : public ZvObject {
   // Null when the URL leads to no file.
   static TRef<PwItem*> withURL(QkURLRef url);
 
-  const QkFileIdentity& identity() const { return fIdentity; }
+  const QkFileIdentity& identity() const { return fFile.identity; }
   // A new URL of the path that the file has now. Null when the file is gone.
   TRef<ZvURL*> currentURL() const;
 
   std::string description() const override;  // holds no path, so it may be logged
 
  private:
-  PwItem(TRef<ZvURL*> reference, const QkFileIdentity& identity);
+  template <class>
+  friend class InternedObjects;
+
+  struct File {
+    TRef<ZvURL*> reference;  // a plain path on volumes that have no file references
+    QkFileIdentity identity;
+
+    bool operator==(const File& other) const;
+  };
+
+  explicit PwItem(File file) : fFile(std::move(file)) {}
   ~PwItem() override;
 
-  const TRef<ZvURL*> fReference;  // a plain path on volumes that have no file references
-  const QkFileIdentity fIdentity;
+  const File& value() const { return fFile; }
+  static size_t KeyOf(const File& file);
+
+  const File fFile;
 };
 using PwItemRef = PwItem*;
 

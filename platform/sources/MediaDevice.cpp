@@ -1,6 +1,6 @@
 #include "platform/sources/MediaDevice.h"
 
-#include "platform/sources/InternedObjects.h"
+#include "platform/objects/InternedObjects.h"
 
 TRef<DruvDevice*> DruvDevice::with(tamsket::Device device) {
   return InternedObjects<DruvDevice>::shared().Get(std::move(device));

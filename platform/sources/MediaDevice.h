@@ -18,4 +18,5 @@ class DruvDevice final : public IdentifiedObject<tamsket::Device> {
   friend class InternedObjects<DruvDevice>;
   explicit DruvDevice(tamsket::Device device) : IdentifiedObject(std::move(device)) {}
   ~DruvDevice() override;
+  static size_t KeyOf(const tamsket::Device& device) { return HashOf(device.identifier); }
 };

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "platform/items/URLFacts.h"
-#include "platform/sources/InternedObjects.h"
+#include "platform/objects/InternedObjects.h"
 #include "platform/sources/Registration.h"
 #include "platform/sources/Replies.h"
 

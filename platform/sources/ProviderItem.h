@@ -70,6 +70,7 @@ class YBItem final : public SourceObject<tamsket::Item> {
   friend class InternedObjects<YBItem>;
   explicit YBItem(tamsket::Item item) : SourceObject(std::move(item)) {}
   ~YBItem() override;
+  static size_t KeyOf(const tamsket::Item& item) { return HashOf(item.identifier); }
 };
 
 // Two decorations are equal when all their fields are.

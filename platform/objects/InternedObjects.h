@@ -1,5 +1,5 @@
-// Gives the same object for equal values as long as anyone holds it, so that a record sees by
-// comparing pointers whether a source's state has changed. Any thread may call.
+// Gives the same object for equal values as long as anyone holds it, so that comparing pointers
+// tells whether a value has changed. Any thread may call.
 #pragma once
 
 #include <mutex>
@@ -8,7 +8,8 @@
 
 #include "platform/objects/ObjectSide.h"
 
-// Object is a SourceObject whose value has an identifier. Its destructor must call Forget.
+// An Object is made from its `value()`, which never changes and which its static `KeyOf` hashes.
+// Its destructor must call Forget.
 template <class Object>
 class InternedObjects {
  public:
@@ -19,7 +20,7 @@ class InternedObjects {
 
   template <class Value>
   TRef<Object*> Get(Value value) {
-    const size_t key = KeyOf(value);
+    const size_t key = Object::KeyOf(value);
     const std::lock_guard guard(fLock);
     // Only the object that is returned gets retained: releasing another here could run its
     // destructor under the lock.
@@ -33,8 +34,9 @@ class InternedObjects {
   }
 
   void Forget(const Object* object) {
+    const size_t key = Object::KeyOf(object->value());
     const std::lock_guard guard(fLock);
-    auto entry = fEntries.equal_range(KeyOf(object->value())).first;
+    auto entry = fEntries.equal_range(key).first;
     while (entry->second.object != object) ++entry;
     fEntries.erase(entry);
   }
@@ -44,8 +46,6 @@ class InternedObjects {
     const Object* object;  // its value can be read until its destructor has taken it out
     TWeakRef<Object*> reference;
   };
-
-  static size_t KeyOf(const auto& value) { return std::hash<std::string>()(value.identifier); }
 
   std::mutex fLock;
   std::unordered_multimap<size_t, Entry> fEntries;  // guarded by fLock
