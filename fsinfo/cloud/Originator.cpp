@@ -2,6 +2,7 @@
 // own until it needs a cloud part.
 #include "foundation/Log.h"
 #include "foundation/Preferences.h"
+#include "fsinfo/changes/RecordRoute.h"
 #include "fsinfo/metadata/PwItemRecord.h"
 #include "fsinfo/properties/PropertyFunctions.h"
 #include "platform/sources/Collaboration.h"
@@ -55,6 +56,7 @@ void TFSInfo::SetTemporaryOriginatorInfo(FyDocumentAttributes* attributes) const
 int32_t TFSInfo::RemoveOriginatorInfo() const {
   if (!ReturnToSenderEnabled()) return kStatusPending;
   InitializeIfQueryHit();
+  if (ReachedItem item; ReachItemOf(*this, item) != kStatusOK) return kStatusNothingChanged;
   if (const TRef<QkErrorRef> error =
           FyDocumentAttributes::removeDocumentAttributesForFileAtURL(QkURL().get())) {
     if (LogWithVantlogEnabled()) {

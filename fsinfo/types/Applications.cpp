@@ -9,6 +9,7 @@
 #include "fsaccess/items/URLInfo.h"
 #include "fsinfo/Helper.h"
 #include "fsinfo/RecordComparison.h"
+#include "fsinfo/changes/RecordRoute.h"
 #include "fsinfo/metadata/PwItemRecord.h"
 #include "fsinfo/properties/PropertyFunctions.h"
 #include "platform/files/Processes.h"
@@ -59,9 +60,9 @@ int32_t TFSInfo::FetchAppCategories() const {
 }
 
 int32_t TFSInfo::SetAppCategories(QkArrayRef categories) {
-  const TRef<QkURLRef> url = QkURL();
-  if (!url) return kStatusNoItem;
-  if (const ErrorNumber error = _XjSetApplicationCategories(url.get(), categories))
+  ReachedItem item;
+  if (const int32_t status = ReachItemOf(*this, item)) return status;
+  if (const ErrorNumber error = _XjSetApplicationCategories(QkURL().get(), categories))
     return TranslatePOSIXError(error, nullptr);
   // The caller may go on changing its array.
   Store(&TFSInfoOverflow::appCategories,

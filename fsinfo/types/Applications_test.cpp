@@ -62,6 +62,14 @@ TEST_F(ApplicationsTest, CategoriesStayWithTheItem) {
   EXPECT_TRUE(HasCategories(Record("Tool.app"), List({})));
 }
 
+TEST_F(ApplicationsTest, AnApplicationThatTookTheRecordsPlaceKeepsItsCategories) {
+  const auto tool = FolderRecord("Tool.app");
+  std::filesystem::rename(At("Tool.app"), At("Old.app"));
+  Folder("Tool.app");
+  EXPECT_EQ(Put(tool, prAppCategories, kGames), kStatusNotFound);
+  EXPECT_TRUE(HasCategories(Record("Tool.app"), List({})));
+}
+
 TEST_F(ApplicationsTest, OtherItemsRefuseWhatOnlyApplicationsHave) {
   const auto folder = FolderRecord("plain");
   EXPECT_EQ(Put(folder, prAppCategories, kGames), kStatusNoItem);
