@@ -1,7 +1,7 @@
 // What stands behind a client's handle of a property store.
 #pragma once
 
-#include "nodes/BrindaPlusPropertyStore.h"
+#include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "tamsket/PropertyStore.h"
 
 struct OpaquePropertyStore {

@@ -11,7 +11,7 @@
 
 #include "Storage/SampleRecords.h"
 #include "fsaccess/items/URLInfo.h"
-#include "nodes/BrindaPlusPropertyStore.h"
+#include "nodes/stores/BrindaPlusPropertyStore.h"
 
 namespace {
 

@@ -15,6 +15,7 @@ VK_CONSTANT(VKStatus, kStatusWrongVolumeCase, -8001);  // it tells upper from lo
 VK_CONSTANT(VKStatus, kStatusNameHeldByPlaceholder, -8011);  // of an item in the cloud drive
 VK_CONSTANT(VKStatus, kStatusWrongType, -8050);              // the value does not convert
 VK_CONSTANT(VKStatus, kStatusNoProperty, -8051);   // the code is not known here, or has no value
+VK_CONSTANT(VKStatus, kStatusNoStore, -8053);      // no folder store holds the node's values
 VK_CONSTANT(VKStatus, kStatusNoSuchThing, -8056);  // no such clipping, location or special node
 VK_CONSTANT(VKStatus, kStatusNothingChanged, -8057);
 VK_CONSTANT(VKStatus, kStatusNoItem, -8058);  // no such item or URL, or a bad name
@@ -23,6 +24,7 @@ VK_CONSTANT(VKStatus, kStatusReadOnlyProperty, -8061);
 VK_CONSTANT(VKStatus, kStatusNoOperation, -8062);     // also: an iterator has to step again
 VK_CONSTANT(VKStatus, kStatusBufferTooSmall, -8063);  // its length then tells the size needed
 VK_CONSTANT(VKStatus, kStatusNoTarget, -8064);        // an alias leads nowhere
+VK_CONSTANT(VKStatus, kStatusBeingOperatedOn, -8065);
 VK_CONSTANT(VKStatus, kStatusBadName, -8069);
 VK_CONSTANT(VKStatus, kStatusNotAlias, -8070);
 VK_CONSTANT(VKStatus, kStatusNoValue, -8072);      // an argument or a value is missing
@@ -33,6 +35,9 @@ VK_CONSTANT(VKStatus, kStatusSystemRestricted, -8079);
 VK_CONSTANT(VKStatus, kStatusNotDeleted, -8081);  // it runs, or something inside it stays
 VK_CONSTANT(VKStatus, kStatusNotFetched, -8086);  // the value is only a guess so far
 VK_CONSTANT(VKStatus, kStatusApplicationRuns, -8087);
+VK_CONSTANT(VKStatus, kStatusNotBackup, -8092);
+VK_CONSTANT(VKStatus, kStatusNotRemovable, -8093);   // from the sidebar
+VK_CONSTANT(VKStatus, kStatusValueTooLarge, -8096);  // for the folder store
 VK_CONSTANT(VKStatus, kStatusFolderFinished, -8099);
 VK_CONSTANT(VKStatus, kStatusEndOfWalk, -1417);
 

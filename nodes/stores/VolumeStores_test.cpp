@@ -4,7 +4,7 @@
 #include <thread>
 
 #include "Storage/SampleRecords.h"
-#include "nodes/BrindaPlusPropertyStore.h"
+#include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "tests/MountedVolume.h"
 #include "tests/VolumeRecords.h"
 

@@ -7,7 +7,7 @@
 #include "foundation/Redaction.h"
 #include "fsaccess/items/URLInfo.h"
 #include "fsaccess/volumes/VolumeInfo.h"
-#include "nodes/BrindaPlusPropertyStore.h"
+#include "nodes/stores/BrindaPlusPropertyStore.h"
 
 namespace {
 

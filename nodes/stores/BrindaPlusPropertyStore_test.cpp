@@ -1,4 +1,4 @@
-#include "nodes/BrindaPlusPropertyStore.h"
+#include "nodes/stores/BrindaPlusPropertyStore.h"
 
 #include <gmock/gmock.h>
 #include <sys/stat.h>

@@ -17,7 +17,7 @@
 
 #include "Storage/StoreFile.h"
 #include "fsaccess/volumes/FolderStore.h"
-#include "nodes/DirtyMark.h"
+#include "nodes/stores/DirtyMark.h"
 #include "platform/objects/UnfairLock.h"
 
 class TBrindaPlusPropertyStore final : public IFolderStore {

@@ -1,4 +1,4 @@
-#include "nodes/DirtyMark.h"
+#include "nodes/stores/DirtyMark.h"
 
 namespace {
 

@@ -1,0 +1,181 @@
+// TNode, one item of the live graph: a file, a folder, a volume or a virtual item.
+//
+// A node holds the item's current record, which is replaced as a whole when the item changes. A
+// folder owns its children, and a child knows its parent weakly. A node that has left the graph
+// stays usable while somebody holds it; a real one then fails Validate.
+//
+// Any thread may call. Functions that return int32_t return a status, 0 for success. The members
+// are defined by subject, in the folders that the headings name. docs/architecture.md has the order
+// of the locks.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+#include "foundation/CountedClasses.h"
+#include "fsinfo/FSInfo.h"
+#include "nodes/NodeFlags.h"
+#include "nodes/NodePtr.h"
+#include "nodes/OperationLock.h"
+
+// Sorted by name.
+class TChildrenList;
+class TNodeEvent;
+class TNodeEventPtrs;
+class TNodeTask;
+class TNotifierList;
+class WvVKNode;
+struct TNodeOverflow;
+
+class TNode {
+ public:
+  using Volume = TFSInfo::Volume;
+
+  // -- Making nodes (objects/Factory.cpp)
+
+  // The node knows its parent, but is not yet among its children. Without a volume record, it gets
+  // that of VolumeInfoFor, which may ask the disk.
+  static TNodePtr CreateNode(const TNodePtr& parent, TFSInfo::Ptr record, Volume volume = nullptr);
+
+  TNode(const TNode&) = delete;
+  TNode& operator=(const TNode&) = delete;
+
+  // -- Handles (Node.cpp). None of them counts a reference, and null gives null.
+
+  static NodeRef AsNodeRef(const TNode* node);
+  static TNode* NodeFromNodeRef(NodeRef handle);  // of a replica: the node that it stands for
+
+  static int32_t WeakValidate(const TNode* node) { return node ? kStatusOK : kStatusNoItem; }
+  static int32_t Validate(const TNode* node) { return node ? node->Validate() : kStatusNoItem; }
+  int32_t Validate() const { return IsRemoved() ? kStatusNoItem : kStatusOK; }
+
+  // -- Record, volume, parent and flags (Node.cpp)
+
+  TFSInfo::Ptr GetFSInfo() const;  // never null
+  // The new record inherits what was costly to learn. Nobody is told of the change.
+  void SetFSInfo(TFSInfo::Ptr record, bool keepProviderItem);
+
+  Volume GetVolumeInfo() const;  // may be null
+  void SetVolumeInfo(Volume volume);
+  static Volume VolumeInfoFor(const TNodePtr& parent, const TFSInfo& record);
+
+  TNodePtr GetParent() const;
+  void SetParent(const TNodePtr& parent);  // for the children list, under its lock
+
+  bool IsRemoved() const;
+  void MarkRemoved();  // this record, and every later one
+
+  FSInfoVirtualType VirtualType() const;
+  bool IsVirtual() const { return VirtualType() != FSInfoVirtualType::None; }
+  bool IsContainer() const;
+  bool IsAlias() const { return GetFSInfo()->IsAlias(); }
+  bool IsFirmlink() const { return Has(NodeFlag::kFirmlink); }
+
+  bool Has(NodeFlag flag) const { return fFlags & static_cast<uint16_t>(flag); }
+  bool Set(NodeFlag flag, bool value = true);  // whether it was set before
+
+  // Null unless the node is a container or once was. It lives as long as the node.
+  TChildrenList* GetChildrenList() const { return fChildrenList; }
+
+  TOperationLock GetOperationLockState() const;
+
+  // -- Replicas (objects/ReplicaRegistry.cpp)
+
+  std::vector<TRef<NodeRef>> CopyReplicas() const;
+
+  // -- Finding and adding nodes (children/)
+
+  // (children: declare here)
+
+  // -- Paths, URLs and names (children/)
+
+  // (children: declare here)
+
+  // -- Removal (children/)
+
+  // (children: declare here)
+
+  // -- Synchronisation and population (sync/)
+
+  // (sync: declare here)
+
+  // -- Properties and renaming (properties/)
+
+  // (properties: declare here)
+
+  // -- Folder stores (stores/)
+
+  // (properties: declare here)
+
+  // -- Folder sizes (sizing/)
+
+  // (tasks: declare here)
+
+  // -- Predicates and attributes (traits/)
+
+  // (providers: declare here)
+
+  // -- Permissions (traits/)
+
+  // (sidebar: declare here)
+
+  // -- Aliases and exports (aliases/)
+
+  // (sidebar: declare here)
+
+  // -- Sidebar lists and tags (sidebar/)
+
+  // (sidebar: declare here)
+
+  // -- Start, stop and well-known nodes (globals/)
+
+  // (globals: declare here)
+
+  // -- Volumes (volumes/)
+
+  // (globals: declare here)
+
+  // -- Providers and the cloud drive (providers/)
+
+  // (providers: declare here)
+
+  // -- Events and registrations (events/)
+
+  // (events: declare here)
+
+  // -- Tasks and changes on disk (events/tasks/, events/watching/)
+
+  // (tasks: declare here)
+
+ private:
+  friend class TChildrenList;
+  friend class WvVKNode;
+
+  TNode(const TNodePtr& parent, TFSInfo::Ptr record, Volume volume);
+  ~TNode();
+
+  // One of a few hundred locks that all nodes share, so never hold two. Under it only copy or swap;
+  // a record's lock may be taken.
+  UnfairLock& InfoLock() const;
+  TNodeOverflow& Overflow();  // under the info lock
+
+  // The part of SetFSInfo that may run under the parent's list lock. Gives the old record, or null
+  // when the new one was refused.
+  TFSInfo::Ptr ExchangeRecord(const TFSInfo::Ptr& record);
+
+  // A folder of 100,000 items has as many nodes: what few of them need belongs in the overflow.
+
+  // Guarded by the info lock.
+  Volume fVolumeInfoPtr;
+  TFSInfo::Ptr fFSInfo;
+  TWeakNodePtr fParent;
+  std::unique_ptr<TNodeOverflow> fOverflow;
+
+  std::atomic<TChildrenList*> fChildrenList = nullptr;  // owned, set once
+  uint32_t fJoinedAt = 0;  // the generation of the parent's list then; guarded by that list's lock
+  std::atomic<uint16_t> fFlags = 0;
+};

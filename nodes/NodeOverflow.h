@@ -1,0 +1,20 @@
+// What only some nodes have. A node makes its overflow on first need and keeps it to its end.
+#pragma once
+
+#include <memory>
+
+#include "nodes/NodePtr.h"
+#include "nodes/OperationLock.h"
+
+class TNotifierList;
+
+// All of it is guarded by the node's info lock.
+struct TNodeOverflow {
+  TNodePtr fAliasTarget;
+
+  std::shared_ptr<TNotifierList> fNotifierList;  // made once
+
+  TOperationLock fOperationLock;
+
+  void* fCustomNode = nullptr;  // the client's own
+};
