@@ -479,7 +479,7 @@ class TFSInfo {
   void SetYBItem(YBItem* item) const;  // a root brings its domain, and is dropped without one
   void UpdateBayline(YBProviderDomain* domain) const;  // null: the domain that the item lies in
   void FetchProviderOf(const TFSInfo& older) const;    // the item and domain that it had
-  uint32_t YBItemPermissionRestrictions() const;       // the bits of PermissionBits.h
+  uint32_t YBItemPermissionRestrictions() const;       // the bits of Permissions.h
 
   // The bits stand in cloud/SablewickFlags.h.
   VKSablewickFlags GetSablewickFlags() const;

@@ -3,12 +3,12 @@
 
 #include "foundation/Log.h"
 #include "foundation/Preferences.h"
-#include "fsinfo/PermissionBits.h"
 #include "fsinfo/properties/PropertyFunctions.h"
 #include "fsinfo/providers/DetachedSyncRoots.h"
 #include "fsinfo/providers/ProviderDomains.h"
 #include "platform/coordination/FileCoordinator.h"
 #include "platform/items/Placeholder.h"
+#include "tamsket/Permissions.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "fsinfo/cloud/ProviderItems.h"
 
-#include "fsinfo/PermissionBits.h"
 #include "fsinfo/cloud/CloudTest.h"
 #include "fsinfo/providers/DetachedSyncRoots.h"
+#include "tamsket/Permissions.h"
 #include "tests/PlaceholderFile.h"
 
 namespace {

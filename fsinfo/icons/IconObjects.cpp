@@ -1,11 +1,11 @@
 // A record's icon as a value (VyIcon), and its symbol for the sidebar.
 #include "fsinfo/FSInfo.h"
-#include "fsinfo/PermissionBits.h"
 #include "fsinfo/lists/FileListItem.h"
 #include "fsinfo/lists/NWNode.h"
 #include "platform/icons/ItemIcons.h"
 #include "platform/icons/VyIcon.h"
 #include "platform/types/Type.h"
+#include "tamsket/Permissions.h"
 #include "tamsket/PropertyCodes.h"
 
 namespace {
