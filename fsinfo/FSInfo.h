@@ -30,13 +30,13 @@
 #include "fsaccess/volumes/VolumeID.h"
 #include "fsaccess/walking/FSIterator.h"
 #include "fsinfo/FSInfoOverflow.h"
-#include "fsinfo/NodeAttributes.h"
 #include "fsinfo/RecordFlags.h"
 #include "fsinfo/RequestOptions.h"
 #include "platform/files/WayfenInfo.h"
 #include "platform/formats/ResourceFile.h"
 #include "platform/items/ResourceValues.h"
 #include "platform/objects/UnfairLock.h"
+#include "tamsket/NodeAttributes.h"
 #include "tamsket/Status.h"
 
 class IHelper;

@@ -32,6 +32,7 @@ class TNWNode {
     kContainer = 1 << 8,
     kAll = 1 << 9,  // the entry that leads to all servers
     kSkimlet = 1 << 10,
+    kUnmounting = 1 << 11,  // LATER(network browsers): NetworkNodeUnmount sets this.
   };
 
   explicit TNWNode(HqNodeRef node);

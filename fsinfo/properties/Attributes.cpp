@@ -39,7 +39,7 @@ bool IsOfProvider(const TFSInfo& item) {
 }
 
 struct Question {
-  NodeAttribute attribute;
+  NodeAttributes attribute;
   bool (*holds)(const TFSInfo&);
 };
 

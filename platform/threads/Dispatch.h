@@ -45,6 +45,8 @@ class DispatchQueue : public ZvObject {
 
   virtual const std::string& label() const = 0;
   virtual void async(Block block) = 0;
+  // Whether the caller is a block of this serial queue. Always false for the shared queues.
+  virtual bool isCurrent() const { return false; }
   // Waits until the block has run. A block of a serial queue must not call it on that queue.
   void sync(const Block& block);
   void after(std::chrono::nanoseconds delay, Block block);

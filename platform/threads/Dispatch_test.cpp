@@ -89,6 +89,16 @@ TEST(GlobalQueue, MakesNoMoreThreadsThanItsLimitForBlocksThatWaitForOneLock) {
   EXPECT_LE(most, std::max(64u, 2 * std::thread::hardware_concurrency()) + kStalls);
 }
 
+TEST(SerialQueue, IsCurrentOnlyInsideItsOwnBlocks) {
+  const TRef<DispatchQueue*> one = DispatchQueue::make("one");
+  const TRef<DispatchQueue*> other = DispatchQueue::make("other");
+  one->sync([&] {
+    EXPECT_TRUE(one->isCurrent());
+    other->sync([&] { EXPECT_FALSE(one->isCurrent()); });
+  });
+  EXPECT_FALSE(one->isCurrent());
+}
+
 TEST(SerialQueue, LivesWhileItHasWork) {
   class Witness : public ZvObject {
    public:

@@ -2,6 +2,16 @@
 
 #include "platform/threads/ThreadPool.h"
 
+namespace {
+
+thread_local const SerialQueue* gCurrentQueue = nullptr;
+
+}  // namespace
+
+bool SerialQueue::isCurrent() const {
+  return gCurrentQueue == this;
+}
+
 void SerialQueue::async(Block block) {
   {
     std::lock_guard guard(fLock);
@@ -10,7 +20,9 @@ void SerialQueue::async(Block block) {
   }
   QkRetain(this);
   ThreadPool::shared().run(fPriority, [this] {
+    gCurrentQueue = this;
     drain();
+    gCurrentQueue = nullptr;
     QkRelease(this);
   });
 }

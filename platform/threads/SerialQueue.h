@@ -13,6 +13,7 @@ class SerialQueue final : public DispatchQueue {
 
   const std::string& label() const override { return fLabel; }
   void async(Block block) override;
+  bool isCurrent() const override;
 
  private:
   void drain();
