@@ -10,10 +10,12 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "foundation/CountedClasses.h"
@@ -21,6 +23,7 @@
 #include "nodes/NodeFlags.h"
 #include "nodes/NodePtr.h"
 #include "nodes/OperationLock.h"
+#include "tamsket/NodeComparison.h"
 
 // Sorted by name.
 class TChildrenList;
@@ -29,6 +32,7 @@ class TNodeEventPtrs;
 class TNodeTask;
 class TNotifierList;
 class WvVKNode;
+class YBItemDecoration;
 struct TNodeOverflow;
 
 class TNode {
@@ -117,7 +121,47 @@ class TNode {
 
   // -- Predicates and attributes (traits/)
 
-  // (providers: declare here)
+  NodeAttributes NodeIs(NodeAttributes questions) const;  // those whose answer is yes
+
+  bool IsSymlink() const { return GetFSInfo()->IsSymlink(); }
+  bool IsUnresolved() const { return VirtualType() == FSInfoVirtualType::UnresolvedAlias; }
+  bool IsBurnFolder() const { return GetFSInfo()->IsBurnFolder(); }
+  bool IsServer() const { return GetFSInfo()->IsServer(); }
+  bool IsSharePoint() const { return GetFSInfo()->IsSharePoint(); }
+  bool IsNetworkMounted() const { return GetFSInfo()->IsNetworkMounted(); }
+  bool IsPublishedFolder() const;   // their container, or a folder that it lists
+  bool LowLevelIsLockFile() const;  // a copy is writing it, or it is being unmounted
+
+  // These never build the home node. Being in it ends at the first mount point above.
+  bool IsHome() const;
+  bool IsInHome() const;
+  bool IsDesktopInHome() const;
+
+  bool IsFolderProtected() const;  // it is not to be moved, renamed or deleted
+  bool IsSystemApp() const;
+  bool IsAppWithKEXTS() const;
+
+  bool IsTrash() const;
+  bool IsInTrash() const;  // or is the trash
+  // The trash that serves this node, whose path is given. It need not exist.
+  std::optional<TString> TrashPathForNode(const TString& path) const;
+
+  // This system has no backups of its own, neither volumes nor items.
+  bool IsBackup() const { return false; }
+  bool IsBackupRoot() const { return false; }
+  bool IsSnapshot() const { return false; }
+  int32_t BrindaBackupForItem(TNodePtr& /*snapshot*/) const { return kStatusNotBackup; }
+  TNodePtr AdjustForBackup() const { return this; }
+  bool IsMobileBackup() const;
+
+  // By a name, or by a date, size, type or creator. For another code the answer is 0 and `handled`
+  // is false. A virtual node answers 0 and leaves `handled` alone.
+  int16_t Compare(const TNode* other, Property code, NodeStringCollation collation) const;
+  int16_t Compare(const TNode* other, Property code, NodeNumberComparison comparison) const;
+  int16_t Compare(const TNode* other, Property code, NodeStringCollation collation,
+                  bool& handled) const;
+  int16_t Compare(const TNode* other, Property code, NodeNumberComparison comparison,
+                  bool& handled) const;
 
   // -- Permissions (traits/)
 
@@ -141,7 +185,55 @@ class TNode {
 
   // -- Providers and the cloud drive (providers/)
 
-  // (providers: declare here)
+  // Whatever fetches an item or finds a domain may wait for the provider, so never call it under a
+  // lock. No wait is longer than gSourceTimeLimit.
+
+  TRef<YBItem*> GetYBItem() const;
+  TRef<YBProviderDomain*> GetYBProvider() const;  // its own, else that of the nearest ancestor
+
+  // Neither item nor error for a URL whose item the graph does not attach. The usual limit is five
+  // seconds.
+  using FetchedItem = wstd::optional_err<TRef<YBItem*>, TRef<QkErrorRef>>;
+  static FetchedItem CopyYBItemFromURLWithTimeout(QkURLRef url);
+  static FetchedItem CopyYBItemFromURLWithTimeout(QkURLRef url, std::chrono::nanoseconds limit);
+
+  // Gives each node a record with its item, and tells what changed. A null item takes the node's
+  // away, except that `withProvider` keeps it while the node lies in a domain.
+  using NodesAndItems = std::vector<std::pair<TNodePtr, TRef<YBItem*>>>;
+  static void AttachYBItemsMetadata(const NodesAndItems& items, bool withProvider, bool notify);
+  void AttachCreateYBItemIfNeeded(bool withProvider);     // fetches one for a real node without
+  void UpdateYBItemsMetadata(const TNodePtrs& children);  // the same later, on the sync queue
+  void ClearYBItems();           // of the children; also stops the collection observer
+  void DetachYBItemsMetadata();  // looks the domain up again, and clears the whole subtree
+
+  TRef<YBItemCollection*> YBItemsCollection(YBItem* item) const;  // given the node's item, or null
+  TRef<YBItemCollection*> YBItemsCollectionFromURL() const;       // only in the main cloud drive
+  void RestartObservingCollection();                              // waits for the sync queue
+  void RestartCollections(bool recursive);
+
+  uint32_t ApplyYBItemRestrictions(uint32_t permissions) const;  // those that remain
+  TRef<ZvArray*> CopyDecorationLabels(const YBItemDecoration* decoration) const;
+
+  // An empty domain is the main cloud drive, and an empty item the domain's root.
+  static TNodePtr NodeForDomainAndItemID(const TString& domain, const TString& item);
+  static TNodePtr YBItemNodeFromObjectID(const TString& identifier);  // "domain/item", encoded
+  static TNodePtr DruvDeviceFromObjectID(const TString& identifier);
+  // Whether this is a sidebar entry of that kind. If so, it is linked to its target, and hidden
+  // while there is none.
+  bool ResolveYBProvider() const;
+  bool ResolveChorviaDevice() const;
+
+  static TNodePtr MobileDocumentsNode();
+  static TNodePtr DataSeparatedMobileDocumentsNode();
+  // Links a library to its folder. The path may be empty; it is filled for the caller's next call.
+  void ResolveQXContainer(TString& mobileDocumentsPath);
+
+  // The cloud switch of a real folder, and the end of its observation (CloudObservers.h).
+  void SetShouldSyncUbiquityAttributes(bool observe);
+  void UnRegisterForUbiquityAttributes();
+
+  // Observes kDownloadChangedNotification (CloudNotices.h), whose object is a path.
+  static void DownloadChangedCallback(QkTypeRef path);
 
   // -- Events and registrations (events/)
 
