@@ -23,6 +23,7 @@ class IHelper {
   virtual int32_t SetAppCategories(const TString& path, QkArrayRef categories) = 0;
   virtual int32_t CreateIconFile(const TString& folder, bool isVolume) = 0;
   virtual int32_t RemoveIconFile(const TString& folder, const TString& iconFile) = 0;
+  virtual int32_t RepairTrash(const TString& path) = 0;  // gives it back to the user
 };
 
 using HelperMaker = std::unique_ptr<IHelper> (*)(bool elevated);

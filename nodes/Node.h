@@ -24,15 +24,18 @@
 #include "nodes/NodePtr.h"
 #include "nodes/OperationLock.h"
 #include "tamsket/NodeComparison.h"
+#include "tamsket/Volumes.h"
 
 // Sorted by name.
 class TChildrenList;
 class TNodeEvent;
 class TNodeEventPtrs;
+class TNodeIterator;
 class TNodeTask;
 class TNotifierList;
 class WvVKNode;
 class YBItemDecoration;
+enum VolumeEvent : unsigned long;
 struct TNodeOverflow;
 
 class TNode {
@@ -177,11 +180,69 @@ class TNode {
 
   // -- Start, stop and well-known nodes (globals/)
 
-  // (globals: declare here)
+  // GlobalNodes.h has the nodes by name, and tamsket/SpecialNodes.h their selectors.
+
+  static TNodePtr GetSuperRootNode();
+  static TNodePtr GetBootNode();
+  static TNodePtr GetPlacesNode();
+  static TNodePtr GetProjectsNode();
+
+  // Each of the three knows more selectors than the one before. A known selector whose node does
+  // not exist gives 0 and an empty handle; after a failure the handle is unchanged.
+  static int32_t GetSpecialNode(uint32_t selector, TNodePtr& node);
+  static int32_t GetSpecialNodeWithStatus(uint32_t selector, TNodePtr& node);  // the network's
+  static int32_t GetSpecialNodeForClient(uint32_t selector, TNodePtr& node);   // the cloud's
+  static TNodePtr GetNetworkNode(uint32_t selector);
+  bool IsNetworkNode(uint32_t selector) const;
+
+  // By FolderType: on this node's volume, or wherever the user has the folder.
+  int32_t FindFolder(uint32_t type, bool create, TNodePtr& folder) const;
+  int32_t FindFolder(uint32_t type, bool create, TFSInfo::Ptr& folder) const;
+  static int32_t FindUserFolder(uint32_t type, bool create, TNodePtr& folder);
+
+  static TString ComputerName();
+  static void ComputerNameChangedCallback();
+  static void HandleSyncComputerName();
+
+  // Applications whose power throttling was asked about are refreshed when the settings change.
+  void AddToDozewellCache() const;
+  static void UpdateDozewellCachedProperties();
 
   // -- Volumes (volumes/)
 
-  // (globals: declare here)
+  // The node of a volume's root folder, as a child of the folder that holds the mount point.
+  static int32_t AddVolume(QkURLRef root, FSInfoVirtualType type, TNodePtr& node);
+  static void AddVolumeToSuperRoot(TNodePtr& node, bool synchronizeDevices);
+  static TNodePtr GetVolumeNode(int16_t vRefNum, bool add);
+  static TNodePtr GetVolumeNode(ROSPVolumeID volume, bool add);
+  static int32_t RemoveVolume(ROSPVolumeID volume);
+  static TNodePtr GetVolume(const TString& displayName);
+  static std::unique_ptr<TNodeIterator> NewVolumeIterator();
+
+  // Notices of the system, and the tasks that they post.
+  static void QkVolumeObserverCallback(VolumeEvent event, QkURLRef url, QkStringRef name);
+  static void VolumeIconChanged(QkDictionaryRef userInfo);
+  static int32_t HandleVolumeAdded(const std::shared_ptr<TNodeTask>& task, bool announce);
+  static int32_t HandleVolumeDeleted(const std::shared_ptr<TNodeTask>& task, const TNodePtr& node);
+
+  // The node of this node's volume: the nearest such ancestor, or the one with its number.
+  TNodePtr GetVolume(bool byNumber) const;
+  int16_t GetVRefNum() const;  // 0 without a volume record
+  bool IsVolume() const { return GetFSInfo()->IsVolumeRoot(); }
+  bool IsLocalVolume() const;  // also without a volume record
+  bool IsEjectable() const { return GetFSInfo()->IsEjectable(GetVolumeInfo()); }
+  bool IsUnmountableVolume() const;
+  bool VolumeIsUnmountable() const;  // the same, but never on the boot volume
+  bool VolumeHasNoVolumeSizes() const;
+  bool VolumeIsReadOnly() const;
+  bool VolumeSupportsACLs() const;
+  bool VolumeIsNetworkRemoteDisk() const;
+  bool VolumeIsBackupSnapshot() const;
+  int32_t VolumeIs(VolumeAttributes& attributes) const;  // questions in, answers out
+
+  // Both wait for the unmount. Whether the volume did leave, the volume notices tell.
+  int32_t VolumeEject();
+  int32_t VolumeUnmount();
 
   // -- Providers and the cloud drive (providers/)
 

@@ -103,6 +103,7 @@ class MockHelper : public IHelper {
   MOCK_METHOD(int32_t, SetAppCategories, (const TString&, QkArrayRef), (override));
   MOCK_METHOD(int32_t, CreateIconFile, (const TString&, bool), (override));
   MOCK_METHOD(int32_t, RemoveIconFile, (const TString&, const TString&), (override));
+  MOCK_METHOD(int32_t, RepairTrash, (const TString&), (override));
 };
 
 TEST_F(DeleteTest, TheHelperIsAskedWhenTheItemItselfIsRefused) {

@@ -252,6 +252,7 @@ class IconHelper final : public IHelper {
   int32_t DeletePath(const TString&, bool, bool) override { return Note("delete"); }
   int32_t SetLabel(QkURLRef, const TString&, int16_t) override { return kStatusNotSupported; }
   int32_t SetAppCategories(const TString&, QkArrayRef) override { return kStatusNotSupported; }
+  int32_t RepairTrash(const TString&) override { return kStatusNotSupported; }
 
  private:
   static int32_t Note(const char* call) {

@@ -25,6 +25,7 @@ class RecordingHelper final : public IHelper {
   int32_t SetAppCategories(const TString&, QkArrayRef) override { return Note("other"); }
   int32_t CreateIconFile(const TString&, bool) override { return Note("other"); }
   int32_t RemoveIconFile(const TString&, const TString&) override { return Note("other"); }
+  int32_t RepairTrash(const TString&) override { return Note("other"); }
 
   static int32_t Note(std::string call) {
     gHelperCalls.push_back(std::move(call));

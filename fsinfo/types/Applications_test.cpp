@@ -18,6 +18,7 @@ class MockHelper final : public IHelper {
   MOCK_METHOD(int32_t, SetAppCategories, (const TString&, QkArrayRef));
   MOCK_METHOD(int32_t, CreateIconFile, (const TString&, bool));
   MOCK_METHOD(int32_t, RemoveIconFile, (const TString&, const TString&));
+  MOCK_METHOD(int32_t, RepairTrash, (const TString&));
 };
 
 class OnePolicyForAll final : public tamsket::IApplicationRules {
