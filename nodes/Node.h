@@ -15,6 +15,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -33,10 +34,13 @@ class TNodeEventPtrs;
 class TNodeIterator;
 class TNodeTask;
 class TNotifierList;
+class TPropertyInfo;
 class WvVKNode;
 class YBItemDecoration;
 enum VolumeEvent : unsigned long;
 struct TNodeOverflow;
+
+using TPropertyMap = std::unordered_map<Property, TPropertyValue>;
 
 class TNode {
  public:
@@ -96,15 +100,87 @@ class TNode {
 
   // -- Finding and adding nodes (children/)
 
-  // (children: declare here)
+  // These make the nodes that are missing on the way, and follow aliases in the middle of a path.
+  // LookupOptions.h has the options. When such an alias leads nowhere, GetNodeFromPath gives its
+  // node with the failure.
+  static int32_t GetNodeFromPath(const TString& path, TNodePtr& node, NodeRequestOptions options);
+  static int32_t GetNodeFromURL(QkURLRef url, TNodePtr& node, NodeRequestOptions options);
+  static int32_t GetNodeFromFSInfo(const TFSInfo::Ptr& record, TNodePtr& node);
+
+  // A child that is not in the list is looked for on the disk. On the super root the name is a
+  // volume's display name.
+  TNodePtr FindChild(const TString& name, bool resync, bool doNotProbe);
+  TNodePtr FindChildButDontSynchronize(const TString& name) const;
+  TNodePtr FindOrCreateChild(const TFSInfo::Ptr& record);  // none in a removed folder
+
+  // Adds and announces the child, and gives it its first properties. `child` becomes the node that
+  // is in the list for its item; none in a removed folder.
+  void AddChild(TNodePtr& child);
+  void AddChild(TNodePtr& child, const std::vector<TPropertyInfo>& properties,
+                const std::shared_ptr<const TPropertyMap>& propertyMap);
+  // These two announce nothing, and remove a candidate whose item has a child already from the
+  // graph. They lock the list by themselves, and it must not be locked.
+  TNodePtr AddNewChild(const TNodePtr& child, bool& isNew, bool syncMetadataAttributes,
+                       bool createProviderItem);
+  bool AddNewChildren(const TNodePtrs& candidates, bool setParent, TNodePtrs& added,
+                      TNodePtrs& existing, bool syncMetadataAttributes);
+  static void DiscardCandidates(const TNodePtrs& refused);  // by a children list
+
+  class StPopulating;  // ChildrenList.h
+
+  TNodePtrs CopyChildren() const;
+  // This node and the containers below it, each before those that it holds.
+  TNodePtrs RecursiveChildrenAndSelf(bool observedOnly) const;
+
+  // Null for a node that is no container. A folder that was never listed is listed now, or with a
+  // request in the background.
+  std::unique_ptr<TNodeIterator> NewNodeIterator(OpaqueNodeRequest* request,
+                                                 NodeRequestOptions options);
+  int32_t CopyEnumeratorError(TRef<QkErrorRef>& error) const;  // that its provider reported
 
   // -- Paths, URLs and names (children/)
 
-  // (children: declare here)
+  // Paths are built from the graph. A real node that is cut off from its volume has none.
+  wstd::optional_err<TString, int> GetPath() const;
+  wstd::optional_err<TString, int> GetOldStylePath() const;  // "Disk:home:joe"
+  TString Path() const { return GetPath().value; }           // empty on failure
+  int32_t CopyPathToCBuffer(char* buffer, size_t size) const;
+  TRef<QkURLRef> CopyPathURL() const;
+
+  TRef<QkURLRef> QkURL() const { return GetFSInfo()->ItemURL(); }
+  int32_t CopyURL(TRef<QkURLRef>& url) const;  // also of a server and of a hit
+  TRef<QkURLRef> CopyURL() const;
+  bool ValidateURL() const;  // false when its URL leads nowhere; asks the disk
+
+  TString Name() const { return GetFSInfo()->Name(); }
+  TString DisplayName() const { return GetFSInfo()->DisplayName(); }
+  TString CanonicalName() const;  // as a component of a path
+  TString DisplayNameWithoutDirectionalFormatting() const;
+
+  // With the name that its folder finds it by: -1, 0 or 1. A removed node is before all names.
+  int Compare(const TString& name) const;
+  bool LessThan(const TString& name) const { return Compare(name) < 0; }
+  bool Equal(const TString& name) const { return Compare(name) == 0; }
+  bool EqualDisplayName(const TString& name) const { return DisplayName() == name; }
+
+  static bool NodesOnSameVolume(const TNodePtr& a, const TNodePtr& b);
+  bool IsChildOf(const TNodePtr& ancestor) const;  // at any depth
+  TNodePtr SecondParent() const { return {}; }     // only firmlinks have one, and Linux has none
 
   // -- Removal (children/)
 
-  // (children: declare here)
+  // The events go into the batch, if there is one. No list may be locked.
+  void RemoveSelf(TNodeEventPtrs* events);                          // its children stay with it
+  void Remove(bool removeStoreProperties, TNodeEventPtrs* events);  // with all below it
+  // The rest of Remove for a child that TChildrenList::Apply has taken from its parent.
+  void FinishRemoval(const TNodePtr& formerParent, TNodeEventPtrs* events);
+
+  struct RemoveAllChildrenOptions {
+    bool removesStoreProperties = false;
+    bool sparesObservedFolders = false;  // they keep their children, and so stay themselves
+  };
+  bool RemoveAllChildren(RemoveAllChildrenOptions options, TNodeEventPtrs* events);  // all gone?
+  bool RemoveChild(const TNodePtr& child);  // only from the list: the child stays valid
 
   // -- Synchronisation and population (sync/)
 

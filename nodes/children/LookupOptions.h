@@ -4,7 +4,7 @@
 #include "foundation/OptionSets.h"
 
 // -- From a path or a URL to its node
-inline constexpr NodeRequestOptions kLookupWithoutWaiting{0x2};   // for a network browser
+inline constexpr NodeRequestOptions kLookupWithoutWaiting{0x2};    // for a network browser
 inline constexpr NodeRequestOptions kLookupWithoutChecking{0x80};  // trust the nodes that exist
 // List each folder on the way that holds mount points.
 inline constexpr NodeRequestOptions kLookupSyncsMountFolders{0x200};
