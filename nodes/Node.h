@@ -20,11 +20,13 @@
 #include <vector>
 
 #include "foundation/CountedClasses.h"
+#include "foundation/PropertyList.h"
 #include "fsinfo/FSInfo.h"
 #include "nodes/NodeFlags.h"
 #include "nodes/NodePtr.h"
 #include "nodes/OperationLock.h"
 #include "tamsket/NodeComparison.h"
+#include "tamsket/Permissions.h"
 #include "tamsket/Volumes.h"
 
 // Sorted by name.
@@ -39,6 +41,7 @@ class WvVKNode;
 class YBItemDecoration;
 enum VolumeEvent : unsigned long;
 struct TNodeOverflow;
+struct ZqDesc;
 
 using TPropertyMap = std::unordered_map<Property, TPropertyValue>;
 
@@ -244,15 +247,82 @@ class TNode {
 
   // -- Permissions (traits/)
 
-  // (sidebar: declare here)
+  // Keeps those of the bits asked about that the user is granted. Never fails.
+  int32_t GetPermissions(Permissions& permissions) const;
+  TRef<QkFileSecurityRef> CopyPermissions() const { return GetFSInfo()->CopyPermissions(); }
+
+  // As the node's volume knows users and groups.
+  int32_t MapUserOrGroupUUIDToName(bool isGroup, QkUUIDRef uuid, TRef<ZvString*>& name) const;
+  int32_t MapNameToUserOrGroupUUID(QkStringRef name, bool isGroup, TRef<QkUUID*>& uuid) const;
+  int32_t MapUserOrGroupIDToName(bool isGroup, uint32_t id, TString& name) const;
+  int32_t MapNameToUserOrGroupID(const TString& name, bool isGroup, uint32_t& id) const;
 
   // -- Aliases and exports (aliases/)
 
-  // (sidebar: declare here)
+  // What an alias, a symlink or a sidebar entry was last found to stand for. It is a placeholder
+  // (IsUnresolved) while a task looks for it. Only an alias takes a target, and then hears of its
+  // changes.
+  TNodePtr GetAliasTarget() const;
+  void SetAliasTarget(const TNodePtr& target, bool notify) const;
+  void ClearAliasTarget(bool notify) const { SetAliasTarget({}, notify); }
+
+  // The target, or the node itself when it is no alias. With a request, a target that is not known
+  // yet is the placeholder. AliasOptions.h has the options.
+  int32_t FollowAlias(TNodePtr& out, OpaqueNodeRequest* request, NodeRequestOptions options) const;
+  int32_t SetNewAliasTarget(const TNodePtr& target);  // rewrites the alias file
+  // Finds a sidebar entry's target, and takes over its name and icon.
+  void ResolveSharedFileListAliasIfNeeded();
+  // Never waits: a symlink that was not followed yet says no, and is followed in the background.
+  bool AliasIsContainer() const;
+  // Asks the node's record, or that of a symlink's target. False while that is not known.
+  static bool IsDeferredForSymlink(const TNode* node, bool (TFSInfo::*predicate)() const);
+
+  // With a request, these two post a task and leave their results alone.
+  int32_t CopyBookmarkDataTo(TRef<QkDataRef>& out, OpaqueNodeRequest* request);
+  int32_t CopyClippingData(uint32_t& fileType, TRef<QkDictionaryRef>& out,
+                           OpaqueNodeRequest* request);
+  static int32_t GetNodeFromBookmarkData(QkDataRef data, TNodePtr& out, NodeRequestOptions options);
+  int32_t GetZqDesc(ZqDesc& descriptor) const;  // of a virtual node: the empty one
+  int32_t CopyOriginalPath(TString& out) const;
 
   // -- Sidebar lists and tags (sidebar/)
 
-  // (sidebar: declare here)
+  // Each opens its list and keeps its container current from then on. Null when the list cannot be
+  // read; the next call tries again.
+  static TRef<XjSharedFileListRef> GetPlacesFileList();
+  static TRef<XjSharedFileListRef> GetDevicesFileList();
+  static TRef<XjSharedFileListRef> GetProjectsFileList();  // the tags
+  static TRef<XjSharedFileListRef> GetPublishedFoldersList();
+  static TRef<XjSharedFileListRef> GetOstrelDriveFileList();
+  static TRef<XjSharedFileListRef> GetRecentDocumentsList();
+
+  // Of a sidebar container. A proxy is a child that stands for an entry of the container's list.
+  int32_t FindVirtualProxyIn(const TNodePtr& node, TNodePtr& proxy, uint32_t& index) const;
+  int32_t CreateNewVirtualChildProxy(const TNodePtr& target, uint32_t index, TNodePtr& proxy,
+                                     const std::shared_ptr<PropertyMap>& properties);
+
+  // Of a proxy. The first two change the list, and the container follows.
+  int32_t RemoveVirtualNode();  // a tag is only hidden
+  int32_t SetIndex(uint32_t index);
+  bool LockedInSidebar() const { return GetFSInfo()->IsLockedInSidebar(); }
+  TRef<XjSharedFileListItemRef> CopyXjSharedFileListItemRef() const;
+
+  TString CopyVirtualURLStringForNode() const;  // of a media device or a provider's item
+
+  // Inserts a tag behind an item of the list. Null when that fails.
+  static TRef<XjSharedFileListItemRef> CreateTagNode(XjSharedFileListRef list, const TString& name,
+                                                     int16_t label, XjSharedFileListItemRef after,
+                                                     bool visible, bool pinned);
+  // Puts the names that the list lacks before all tags that are not pinned, with the colours that
+  // the tag dictionaries give them. Whether it added any.
+  static bool AddNewTags(XjSharedFileListRef list, const std::vector<TString>& names,
+                         QkArrayRef entries);
+  // Replaces the list's tags by the dictionaries, which may be null.
+  static void ResetTagList(XjSharedFileListRef list, QkArrayRef entries, bool withColourTags);
+  static TRef<NodeRef> CopyNodeWithTagName(const TString& name);
+  static TRef<ZvObject*> CopyTagQuery();  // the query that finds the tags in use, while it runs
+
+  bool IsVisible() const;  // also asks the volume's hidden names
 
   // -- Start, stop and well-known nodes (globals/)
 
@@ -381,6 +451,7 @@ class TNode {
   // (tasks: declare here)
 
  private:
+  friend class TAliasTarget;
   friend class TChildrenList;
   friend class WvVKNode;
 

@@ -11,6 +11,8 @@ class TNotifierList;
 // All of it is guarded by the node's info lock.
 struct TNodeOverflow {
   TNodePtr fAliasTarget;
+  TNodePtr fObservedTarget;  // the one that the node is registered with; it follows fAliasTarget
+  bool fIsMovingRegistration = false;
 
   std::shared_ptr<TNotifierList> fNotifierList;  // made once
 

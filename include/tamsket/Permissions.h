@@ -37,8 +37,7 @@ VK_ENUM(PermissionBit){
     kPermissionDelete = 0x400000,
     kPermissionPutBack = 0x800000,  // from the trash to where it was
 
-    // Nothing in the library needs this one. Only some virtual containers and the items of
-    // read-only volumes grant it.
+    // Nothing in the library needs this one. Only some virtual containers grant it.
     kPermissionReserved = 0x40000,
 };
 
