@@ -19,8 +19,10 @@
 #include <utility>
 #include <vector>
 
+#include "events/tasks/TaskKinds.h"
 #include "foundation/CountedClasses.h"
 #include "foundation/PropertyList.h"
+#include "foundation/PropertyValue.h"
 #include "fsinfo/FSInfo.h"
 #include "nodes/NodeFlags.h"
 #include "nodes/NodePtr.h"
@@ -30,6 +32,7 @@
 #include "tamsket/Volumes.h"
 
 // Sorted by name.
+class ExternalRegistration;
 class TChildrenList;
 class TNodeEvent;
 class TNodeEventPtrs;
@@ -199,7 +202,21 @@ class TNode {
 
   // -- Folder sizes (sizing/)
 
-  // (tasks: declare here)
+  // Requests that come while one waits are merged into it, unless they are forced.
+  void PostFolderSizingTaskRequest(const std::shared_ptr<TNodeTask>& task, bool force) const;
+  int32_t UpdateSizeInfo();                          // sizes a folder on the caller's thread
+  void RecalculateFreeSpaceAndCapacity(bool force);  // of the node's volume, and tells observers
+
+  // A result is dropped when another was accepted since its generation was read.
+  static constexpr int64_t kAnySizingGeneration = -1;
+  int64_t SizingGeneration() const;
+  void SetSizeProperties(const TFolderSizeRecord& sizes, int64_t generation,
+                         bool containsDatalessFolders);
+  void SetSizesAreValid(bool valid);
+
+  // The logical and physical size that the store has kept, or kSizeUnavailable for each.
+  std::pair<int64_t, int64_t> GetCachedPackageSize() const;
+  int32_t SetIsIncomplete(bool incomplete) { return GetFSInfo()->SetIsIncomplete(incomplete); }
 
   // -- Predicates and attributes (traits/)
 
@@ -448,7 +465,31 @@ class TNode {
 
   // -- Tasks and changes on disk (events/tasks/, events/watching/)
 
-  // (tasks: declare here)
+  // The request keeps the task; without one (null), nobody can ask for it. Answers kStatusPending.
+  int32_t RequestTask(NodeTaskKind kind, Property property, const TPropertyValue& value,
+                      OpaqueNodeRequest* request, NodeRequestOptions options) const;
+  void RequestInternalTask(NodeTaskKind kind, const TPropertyValue& value = {},
+                           NodeRequestOptions options = kNoOptions) const;
+
+  // Lives as long as the node.
+  ExternalRegistration& GetExternalRegistration();
+  // For the node's tasks. Each starts or stops the sources only if the child registrations ask for
+  // it then. The first tells whether it started them.
+  bool DoExternalRegistration();
+  void DoExternalUnRegistration();
+  void StopExternalSources();  // of a node that has left the graph: also its watches
+
+  // Makes the folder's watches match its path and its counts of child registrations, registered
+  // children and deep registrations. Call it, under no lock, whenever one of those counts has left
+  // or reached 0. On a local volume the watches are in place on return.
+  void UpdateWatches();
+  // For a folder that has another name or parent: watches and lists each observed folder at and
+  // below it anew.
+  void RecursiveSyncOfObserveNodes();
+
+  // Something changed in the folder at that path. Runs on the system-notification queue.
+  static void HandleChange(const TString& path, NodeRequestOptions options);
+  static uint32_t KQueueRegistrationCount();
 
  private:
   friend class TAliasTarget;

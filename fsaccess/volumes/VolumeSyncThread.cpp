@@ -15,6 +15,11 @@ std::string Label(const char* name, const TFSVolumeInfo& volume, bool isOnBootDe
                      SanitizedPath(root ? TString(root->path()) : TString())->utf8()});
 }
 
+std::chrono::microseconds TimeUntil(uint64_t deadline) {
+  const uint64_t now = TTime::MicrosecondsSinceStartup();
+  return std::chrono::microseconds(deadline > now ? deadline - now : 0);
+}
+
 }  // namespace
 
 TVolumeSyncThread::TVolumeSyncThread(const TFSVolumeInfo* volume, const char* name)
@@ -24,10 +29,9 @@ TVolumeSyncThread::TVolumeSyncThread(const TFSVolumeInfo* volume, const char* na
 
 void TVolumeSyncThread::ScheduleVolumeFlush(const std::shared_ptr<TVolumeSyncThread>& thread,
                                             ROSPVolumeID volume, uint64_t deadline) {
-  const uint64_t now = TTime::MicrosecondsSinceStartup();
-  const std::chrono::microseconds delay(deadline > now ? deadline - now : 0);
-  thread->fQueue->after(
-      delay, [volume] { ExceptionSafeBlock([&] { TFSVolumeInfo::HandleFlushRequest(volume); }); });
+  thread->fQueue->after(TimeUntil(deadline), [volume] {
+    ExceptionSafeBlock([&] { TFSVolumeInfo::HandleFlushRequest(volume); });
+  });
 }
 
 dispatch_queue_t TVolumeSyncThread::DedicatedQueue(FSInfoVirtualType type) {
@@ -69,3 +73,12 @@ TFolderSizingThread::TFolderSizingThread(const TFSVolumeInfo* volume)
                               DispatchQueue::Priority::Background)),
       fFastQueue(
           DispatchQueue::make(Label("Fast TFolderSizingThread::GetFolderSizingQueue", *volume))) {}
+
+void TFolderSizingThread::PostFolderSizingTaskRequest(Block request) const {
+  fFastQueue->async([request = std::move(request)] { ExceptionSafeBlock(request); });
+}
+
+void TFolderSizingThread::SetTimerToDispatchResizeRequest(Block request, uint64_t fireTime) const {
+  fFastQueue->after(TimeUntil(fireTime),
+                    [request = std::move(request)] { ExceptionSafeBlock(request); });
+}

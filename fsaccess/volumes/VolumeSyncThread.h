@@ -39,6 +39,11 @@ class TFolderSizingThread {
   dispatch_queue_t SlowQueue() const { return fSlowQueue.get(); }
   dispatch_queue_t FastQueue() const { return fFastQueue.get(); }
 
+  // Both run the block once, on the fast queue. The time is in microseconds since the start of the
+  // machine, and may be past.
+  void PostFolderSizingTaskRequest(Block request) const;
+  void SetTimerToDispatchResizeRequest(Block request, uint64_t fireTime) const;
+
  private:
   const TRef<DispatchQueue*> fSlowQueue;
   const TRef<DispatchQueue*> fFastQueue;

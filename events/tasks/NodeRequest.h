@@ -1,0 +1,37 @@
+// TNodeRequest, the handle with which a client has a call run as a task, and through which it finds
+// that task. Any thread may call.
+#pragma once
+
+#include <atomic>
+
+#include "events/tasks/NodeTask.h"
+#include "foundation/CountedClasses.h"
+
+class TNodeRequest {
+ public:
+  // The notifier may be null. It lives at least as long as the request, but hears of results only
+  // where it is registered.
+  static TRef<TNodeRequest*> Make(TClientChangeNotifier* notifier);
+
+  // Neither counts a reference, and null gives null.
+  static TNodeRequest* FromHandle(OpaqueNodeRequest* handle) {
+    return reinterpret_cast<TNodeRequest*>(handle);
+  }
+  OpaqueNodeRequest* AsHandle() { return reinterpret_cast<OpaqueNodeRequest*>(this); }
+
+  TNodeTask::Ptr GetTask() const;  // the latest; null before the first
+  void SetTask(TNodeTask::Ptr task);
+
+  void AddPtrReference();
+  void RemovePtrReference();
+
+ private:
+  explicit TNodeRequest(TClientChangeNotifier* notifier);
+  ~TNodeRequest();
+
+  std::atomic<int32_t> fRefCount = 1;
+  const TRef<TClientChangeNotifier*> fNotifier;
+
+  mutable UnfairLock fLock;
+  TNodeTask::Ptr fTask;  // guarded by fLock
+};

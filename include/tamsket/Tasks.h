@@ -1,0 +1,47 @@
+// The tasks behind a client's requests: what they do, and how far they are.
+#pragma once
+
+#include "tamsket/Status.h"
+
+VK_ENUM(NodeTaskKind){
+    kTaskNone = 0,
+
+    kTaskFetchProperty = 1,
+    kTaskStoreProperty = 2,
+    kTaskFetchAttribute = 3,  // of the item's metadata
+    kTaskFetchLocationData = 5,
+    kTaskFetchClippingData = 6,
+    kTaskFetchBookmarkData = 8,
+    kTaskFetchPermissionInfo = 16,
+    kTaskSetPermissionInfo = 17,
+    kTaskSizeFolder = 102,
+
+    // When one of these succeeds, the task's node is the node that it found.
+    kTaskResolveAlias = 10,
+    kTaskFetchNode = 11,  // by path, URL or bookmark data
+    kTaskFindChild = 12,
+
+    kTaskSetAliasTarget = 13,
+    kTaskSetVirtualChildAtIndex = 14,
+    kTaskSetVirtualIndex = 15,
+
+    kTaskCreateFolder = 20,
+    kTaskCreateAlias = 21,
+    kTaskCreateFile = 24,
+    kTaskCreateLocation = 25,
+    kTaskCreateClipping = 26,
+
+    kTaskEjectVolume = 30,
+    kTaskUnmountVolume = 31,
+
+    kTaskOpenScreenShare = 32,
+    kTaskOpenServer = 33,
+    kTaskDisconnectShare = 34,
+    kTaskAddServerToSidebar = 35,
+    kTaskRemoveServerFromSidebar = 36,
+};
+
+// The status of a task that has not finished. Afterwards it is 0 or negative, and stays so.
+VK_CONSTANT(VKStatus, kTaskQueued, 1001);
+VK_CONSTANT(VKStatus, kTaskRunning, 1002);
+VK_CONSTANT(VKStatus, kTaskCancelled, 1003);  // it ends with kStatusCancelled, unless it had begun
