@@ -19,6 +19,9 @@ class IHelper {
   virtual int32_t Connect() = 0;
 
   virtual int32_t DeletePath(const TString& path, bool deleteLocked, bool deleteBusy) = 0;
+  // The name is as it is to stand on the disk.
+  virtual int32_t RenamePath(const TString& path, const TString& name, bool setExtensionHidden,
+                             bool extensionHidden) = 0;
   virtual int32_t SetLabel(QkURLRef url, const TString& path, int16_t label) = 0;
   virtual int32_t SetAppCategories(const TString& path, QkArrayRef categories) = 0;
   virtual int32_t CreateIconFile(const TString& folder, bool isVolume) = 0;

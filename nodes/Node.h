@@ -33,12 +33,15 @@
 
 // Sorted by name.
 class ExternalRegistration;
+class IRenameOperation;
+class TBrindaPlusPropertyStore;
 class TChildrenList;
 class TNodeEvent;
 class TNodeEventPtrs;
 class TNodeIterator;
 class TNodeTask;
 class TNotifierList;
+class TPropertyInfo;
 class TPropertyInfo;
 class WvVKNode;
 class YBItemDecoration;
@@ -194,11 +197,100 @@ class TNode {
 
   // -- Properties and renaming (properties/)
 
-  // (properties: declare here)
+  // The node answers a few codes itself, its record most, and its folder's store all others. A
+  // value that is not known yet is kStatusNotFetched or kStatusPending.
+  int32_t GetProperty(Property code, TPropertyReference& value, NodeRequestOptions options) const;
+  // Fetches such a value too: at once, or by a task of the request. After posting one it answers 0
+  // (or kStatusNoStore) and sets `isQueued`; the value may then be a guess, or unwritten.
+  int32_t GetProperty(Property code, TPropertyReference& value, OpaqueNodeRequest* request,
+                      NodeRequestOptions options, bool* isQueued = nullptr) const;
+  // Fetches one property again and tells what changed. Read it afterwards, whatever the status.
+  int32_t UpdatePropertySynchronous(Property code, NodeRequestOptions options, bool notifyAlways);
+
+  int32_t CopyIconRef(NodeRequestOptions options, TRef<IconRef>& icon) const;
+  int32_t CopyUnbadgedIcon(TRef<IconRef>& icon) const;
+  TRef<QkDictionaryRef> CopyInlineProgress() const;  // null when nothing is under way
+
+  // An item that a copy is still writing shows the dates, size, kind and icon of its source.
+  void AddTemporaryProperties(const TNodePtr& source);
+  void RemoveTemporaryProperties();
+
+  // With a request, what is not known yet comes by event. The last always leaves it to the event.
+  TRef<PwItemRef> PwItem() const;  // attaches one when there is none
+  TRef<PwItemRef> CachedPwItem() const;
+  int32_t CopyPwAttribute(QkStringRef name, TRef<ZvObject*>& value, OpaqueNodeRequest* request,
+                          NodeRequestOptions options) const;
+  int32_t CopyPwAttributes(QkArrayRef names, TRef<QkDictionaryRef>& values,
+                           OpaqueNodeRequest* request, NodeRequestOptions options) const;
+  int32_t CopyPwAttributes(QkArrayRef names, TRef<QkArrayRef>& values, OpaqueNodeRequest* request,
+                           NodeRequestOptions options) const;
+
+  // With a request the write is queued, and the answer is 0.
+  int32_t SetProperty(Property code, const TPropertyReference& value, OpaqueNodeRequest* request,
+                      bool notify, NodeRequestOptions options);
+  // All but the name. The map may be null.
+  void CopyProperties(const std::shared_ptr<const PropertyMap>& properties, bool notify);
+  void SetLastUsedDate(QkDateRef date, bool notify);  // only in the record; null keeps the date
+  void MarkAsUsed() const { GetFSInfo()->MarkAsUsed(); }
+  void NotifyNameChanges() const;  // of the targets of its children
+
+  // `name` is as it is shown, with "/" for ":". Only with `setExtensionHidden` may it be the
+  // current one. The operation is null outside of one.
+  int32_t SetNameAndExtension(const TString& name, bool setExtensionHidden, bool extensionHidden,
+                              IRenameOperation* operation);
+  int32_t SetComputerName(const TString& name);  // of the record, never of the machine
+  int32_t SetTagName(const TString& name);       // in the lists; its items are the caller's to tag
+
+  // Whether the children's dates of last use are kept current, by a query of the folder's.
+  bool SyncGlimmarkAttributes() const {
+    return GetFSInfo()->Has(RecordFlag::kObservesChildMetadata);
+  }
+  void SetSyncGlimmarkAttributes(bool keepCurrent);
+  void RequestGlimmarkAttributeSynchronize();  // the children are others now
+  void HandleResetGlimmarkAttributeQuery();
+  void ClearGlimmarkAttributeQuery(bool invalidate);
+
+  // Of the node of a search (RunningQuery.h).
+  int32_t CancelQuery(bool replaced);
+  static void QueryFinishCallback(const TWeakNodePtr& observer);
 
   // -- Folder stores (stores/)
 
-  // (properties: declare here)
+  // Only real items and provider domains have records in a store. StorePlaces.h says where.
+
+  using Store = std::shared_ptr<TBrindaPlusPropertyStore>;
+
+  static const TString& GetParentKeyName();  // of a folder's records in its own store
+  TString GetPropertyStoreKeyName() const;
+  TFSInfo::Ptr GetParentForStore() const;  // the folder whose store has this node's records
+
+  // Null when there is none. With `create` it is made and read; without, only one in use is found.
+  Store GetExtendedPropertyStore(bool create, bool forIconPosition) const;
+  static Store GetExtendedPropertyStore(const TFSInfo::Ptr& folder, bool create);
+  Store GetExtendedPropertyStoreAndKeyForProperty(bool create, Property code, TString& key) const;
+  void OpenVKStoreIfPossible() const;  // ahead of need, and never on the main thread
+  // From now on the target and its children use the stores of the source.
+  static int32_t NodeMapVKStore(const TNodePtr& target, const TNodePtr& source);
+
+  int32_t GetExtendedProperty(Property code, TPropertyReference& value, bool load) const;
+  int32_t SetExtendedProperty(Property code, const TPropertyReference& value,
+                              NodeRequestOptions options);
+  int32_t RemoveProperty(Property code);
+  int32_t RemovePropertyValue(Property code);  // tells observers; none to remove is no error
+  // Puts the records of another item into this node's store, as its own.
+  void CopyProperties(std::vector<TPropertyInfo> records, const Store& store);
+
+  // ReconcileInternalProperties, after which the node's records follow it to a new name, and the
+  // stores at and below a folder to its new place. Whether another item has taken the node's place.
+  bool ReconcileProperties(const TFSInfo::Ptr& fresh, TNodeEventPtrs& events,
+                           bool keepProviderItem);
+  void MoveStoresAlong() const;  // the second of these, for whoever gives a folder another parent
+  // Call it while the node has its parent. It waits for no disk, and the records stay unless the
+  // item is gone from there.
+  void RemoveExtendedProperties() const;
+  // Reads the folder's own store. Unless `openOnly`, removes the records of names that neither a
+  // child nor the disk has, so ask for that only after a listing that succeeded.
+  void ScavengeProperties(bool openOnly) const;
 
   // -- Folder sizes (sizing/)
 

@@ -7,6 +7,7 @@
 #include "nodes/OperationLock.h"
 
 class TNotifierList;
+struct TTempProperties;
 
 // All of it is guarded by the node's info lock.
 struct TNodeOverflow {
@@ -17,6 +18,7 @@ struct TNodeOverflow {
   std::shared_ptr<TNotifierList> fNotifierList;  // made once
 
   TOperationLock fOperationLock;
+  std::shared_ptr<const TTempProperties> fTempProperties;
 
   void* fCustomNode = nullptr;  // the client's own
 };

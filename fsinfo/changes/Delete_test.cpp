@@ -102,6 +102,7 @@ class MockHelper : public IHelper {
   MOCK_METHOD(int32_t, SetLabel, (QkURLRef, const TString&, int16_t), (override));
   MOCK_METHOD(int32_t, SetAppCategories, (const TString&, QkArrayRef), (override));
   MOCK_METHOD(int32_t, CreateIconFile, (const TString&, bool), (override));
+  MOCK_METHOD(int32_t, RenamePath, (const TString&, const TString&, bool, bool), (override));
   MOCK_METHOD(int32_t, RemoveIconFile, (const TString&, const TString&), (override));
   MOCK_METHOD(int32_t, RepairTrash, (const TString&), (override));
 };

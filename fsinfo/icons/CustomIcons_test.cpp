@@ -248,6 +248,7 @@ class IconHelper final : public IHelper {
     std::ofstream(folder.Str() + "/" + kFolderIconFileName);
     return Note(isVolume ? "create for a volume" : "create");
   }
+  int32_t RenamePath(const TString&, const TString&, bool, bool) override { return Note("rename"); }
   int32_t RemoveIconFile(const TString&, const TString&) override { return Note("remove"); }
   int32_t DeletePath(const TString&, bool, bool) override { return Note("delete"); }
   int32_t SetLabel(QkURLRef, const TString&, int16_t) override { return kStatusNotSupported; }

@@ -24,6 +24,7 @@ class RecordingHelper final : public IHelper {
   int32_t DeletePath(const TString&, bool, bool) override { return Note("other"); }
   int32_t SetAppCategories(const TString&, QkArrayRef) override { return Note("other"); }
   int32_t CreateIconFile(const TString&, bool) override { return Note("other"); }
+  int32_t RenamePath(const TString&, const TString&, bool, bool) override { return Note("other"); }
   int32_t RemoveIconFile(const TString&, const TString&) override { return Note("other"); }
   int32_t RepairTrash(const TString&) override { return Note("other"); }
 

@@ -17,6 +17,7 @@ class MockHelper final : public IHelper {
   MOCK_METHOD(int32_t, SetLabel, (QkURLRef, const TString&, int16_t));
   MOCK_METHOD(int32_t, SetAppCategories, (const TString&, QkArrayRef));
   MOCK_METHOD(int32_t, CreateIconFile, (const TString&, bool));
+  MOCK_METHOD(int32_t, RenamePath, (const TString&, const TString&, bool, bool));
   MOCK_METHOD(int32_t, RemoveIconFile, (const TString&, const TString&));
   MOCK_METHOD(int32_t, RepairTrash, (const TString&));
 };

@@ -115,6 +115,7 @@ VK_ENUM(VKPropertyCode){
     prPhysicalSize = VK_CODE('p', 'h', 'y', 's'),
     prPrefersExternalGPU = VK_CODE('e', 'g', 'p', 'u'),
     prProviderDownloadedState = VK_CODE('d', 'w', 'l', 'd'),
+    prPwAttributeRequest = VK_CODE('p', 'w', 'a', 't'),  // names the task that fetches some
     prPwAttributes = VK_CODE('m', 'd', 'a', 't'),
     prPwSortIdentifier = VK_CODE('p', 'w', 'S', 'i'),
     prReclaimableSpace = VK_CODE('r', 'e', 's', 'p'),

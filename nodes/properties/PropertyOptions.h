@@ -1,0 +1,11 @@
+// The request options that a node reads when a property is read or written. Those that it passes on
+// to its record stand in fsinfo/RequestOptions.h.
+#pragma once
+
+#include "fsinfo/RequestOptions.h"
+
+// prChildCount may be the number of the children that are listed already.
+inline constexpr NodeRequestOptions kCountKnownChildren{0x40000000};
+
+// The value is written with the store's next change that is to be saved.
+inline constexpr NodeRequestOptions kDontMarkStoreDirty{0x80};

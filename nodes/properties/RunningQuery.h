@@ -1,0 +1,18 @@
+// What the node of a search needs of its query. The node's record holds the query, and the node's
+// alias target is the container of the hits. Any thread may call.
+#pragma once
+
+#include "fsinfo/FSInfoOverflow.h"
+#include "nodes/NodePtr.h"
+#include "platform/threads/Dispatch.h"
+
+// LATER(searches): TNodeQuery derives from this.
+class IRunningQuery : public INodeQuery {
+ public:
+  virtual bool IsCancelled() const = 0;
+  virtual bool TestAndSetIsCancelled() = 0;               // whether it was cancelled before
+  virtual void StopQuery(const TNodePtr& container) = 0;  // which may be empty
+
+  virtual TRef<DispatchQueue*> Queue() const = 0;  // of its own work; null when it has none
+  virtual void ClearFilteredResults() = 0;
+};
