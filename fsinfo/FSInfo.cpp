@@ -19,8 +19,7 @@ TFSInfo::TFSInfo(const TFSInfo& other) : fVirtualType(other.fVirtualType) {
   fKind = other.fKind;
   fIcon = other.fIcon;
   fApplicationPolicy = other.fApplicationPolicy.load();
-  fType = other.fType.load();
-  fCreator = other.fCreator.load();
+  fReading = other.Reading();
   fFlags = other.fFlags.load();
   Set(kOriginatorFetched, false);
   if (!other.fOverflow) return;
@@ -77,8 +76,6 @@ void TFSInfo::initializeWithoutFetching(QkURLRef url, Reference reference) {
   fKind = TString();
   fIcon = nullptr;
   fOverflow = nullptr;
-  fType = 0;
-  fCreator = 0;
   fApplicationPolicy = -1;
   fFlags = RecordFlags(kIconProvisional).Bits();
 }
@@ -110,6 +107,7 @@ TFSInfo::Ptr TFSInfo::CopyFSInfo() const {
   // The copy reads its values when it is asked, and is what the directory entry said until then.
   const Ptr copy = std::make_shared<TFSInfo>();
   copy->initializeWithoutFetching(QkURL().get());
+  copy->fReading = Reading();
   copy->fName = Guarded(fName);
   copy->fDisplayName = Guarded(fDisplayName);
   copy->Set(Flags() & (kVisible | kContainer | kSymlink | kRegularFile | kReadable | kSearchable));
@@ -143,10 +141,15 @@ bool TFSInfo::IsLocked() const {
   return Flags().HasAny(kUserLocked | kSystemLocked);
 }
 
+void TFSInfo::SetTypeAndCreator(uint32_t type, uint32_t creator) const {
+  Store(&TFSInfoOverflow::type, type);
+  Store(&TFSInfoOverflow::creator, creator);
+}
+
 void TFSInfo::SetIfSavedSearch() const {
   Set(kSavedSearch, IsVirtual()
                         ? fVirtualType == FSInfoVirtualType::SavedSearches && !IsVolumeRoot()
-                        : fType == "ssqu"_4cc || Name().EndsWith(".savedSearch"_qk));
+                        : GetType() == "ssqu"_4cc || Name().EndsWith(".savedSearch"_qk));
 }
 
 // -- Names

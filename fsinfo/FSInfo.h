@@ -175,6 +175,8 @@ class TFSInfo {
   TRef<QkURLRef> CreateQkURLRef() const;
   TRef<QkURLRef> CopyParentPathURL() const;
   std::shared_ptr<TQkURLInfo> GetNewFilePathQkURLInfo() const;
+  // The item's folder has another path now. The record keeps its values, and no disk is asked.
+  void FollowFolderTo(QkURLRef folder) const;
 
   wstd::optional_err<TString, int> GetPath() const;
   TString Path() const { return GetPath().value; }
@@ -217,8 +219,8 @@ class TFSInfo {
 
   // -- The legacy information. WayfenUpdate.h writes it. (properties/LegacyInformation.cpp)
 
-  uint32_t GetType() const { return IsTag() ? 0 : fType.load(); }
-  uint32_t GetCreator() const { return IsTag() ? 0 : fCreator.load(); }
+  uint32_t GetType() const { return IsTag() ? 0 : Stored(&TFSInfoOverflow::type); }
+  uint32_t GetCreator() const { return IsTag() ? 0 : Stored(&TFSInfoOverflow::creator); }
   int32_t SetType(uint32_t type);  // these two change the record too
   int32_t SetCreator(uint32_t creator);
 
@@ -400,8 +402,8 @@ class TFSInfo {
   static int16_t LabelNumberForLegacyTagName(const TString& name);
 
   // Of a tag.
-  uint32_t GetTagCount() const { return fCreator; }
-  void SetTagCount(uint32_t count) { fCreator = count; }
+  uint32_t GetTagCount() const { return Stored(&TFSInfoOverflow::creator); }
+  void SetTagCount(uint32_t count) { Store(&TFSInfoOverflow::creator, count); }
   bool IsLabelTagNode() const;
 
   // -- Entries of sidebar lists (lists/Sidebar.cpp)
@@ -583,6 +585,15 @@ class TFSInfo {
   bool Equal(const TFSInfo& other) const;         // the very same item
   bool SameIdentity(const TFSInfo& other) const;  // the same entry, perhaps of a replaced file
 
+  // -- Which of two records is the fresher (sync/Readings.cpp)
+
+  // A number is taken before the item is read, and a new one after a setter has written to it. A
+  // record gets one when it is made; a copy keeps that of its original.
+  static uint64_t NextReading();
+  uint64_t Reading() const { return fReading; }
+  void SetReading(uint64_t reading) { fReading = reading; }  // while nobody else has the record
+  void ConfirmAt(uint64_t reading) const;                    // its values still held then
+
   // -- Comparing with a fresher record of the item (sync/)
 
   int32_t FetchAdditionalProperties(const TFSInfo& older, bool withProvider) const;
@@ -597,7 +608,8 @@ class TFSInfo {
   void BecomeVirtual(FSInfoVirtualType kind, const TString& name, RecordFlags flags);
   void AdoptLibraryCollection();  // cloud/; for the containers of all libraries
   void BecomeNetworkItem(FSInfoVirtualType kind, const TString& name,
-                         std::shared_ptr<TNWNode> node);  // lists/
+                         std::shared_ptr<TNWNode> node);          // lists/
+  void SetTypeAndCreator(uint32_t type, uint32_t creator) const;  // only in the record
   void SetIfSavedSearch() const;
   void SetURLs(TRef<QkURLRef> item, TRef<QkURLRef> path) const;
   void ReplaceFlags(RecordFlags mask, RecordFlags flags) const;  // in one step
@@ -623,8 +635,7 @@ class TFSInfo {
 
   FSInfoVirtualType fVirtualType = FSInfoVirtualType::None;
   mutable std::atomic<int8_t> fApplicationPolicy = -1;
-  mutable std::atomic<uint32_t> fType = 0;     // a tag's label
-  mutable std::atomic<uint32_t> fCreator = 0;  // how many items bear a tag
+  mutable std::atomic<uint64_t> fReading = NextReading();
   mutable std::atomic<uint64_t> fFlags = RecordFlags(RecordFlag::kIconProvisional).Bits();
 };
 static_assert(sizeof(TFSInfo) <= 88, "with its control block, a record fits a block of 112 bytes");

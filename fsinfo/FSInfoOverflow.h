@@ -132,5 +132,7 @@ struct TFSInfoOverflow {
   TRef<XqSymbol*> symbol;
   std::optional<TFolderSizeRecord> folderSize;
   double operationPercentage = 0;
+  uint32_t type = 0;                      // of a tag: its label
+  uint32_t creator = 0;                   // of a tag: how many items bear it
   std::shared_ptr<TFileDescriptor> file;  // not copied with the record
 };

@@ -164,8 +164,7 @@ int32_t TFSInfo::FetchProperties(bool withXjProperties) const {
   if (!IsQueryHit()) SetItemName(std::move(state.name));
   const std::shared_ptr<TPwItemRecord> hit = MetadataOfHit();
   SetDisplayName(hit ? GetOrFetchDisplayNameForPwItem(*hit) : std::move(state.displayName));
-  fType = state.type;
-  fCreator = state.creator;
+  SetTypeAndCreator(state.type, state.creator);
   // Last, because the flags tell other threads that the rest is there.
   ReplaceFlags(state.decided, state.flags);
   SetIfSavedSearch();

@@ -6,6 +6,7 @@
 #include "fsinfo/FSInfo.h"
 #include "fsinfo/cloud/CloudValues.h"
 #include "platform/items/Bookmark.h"
+#include "platform/items/ItemFacts.h"
 #include "platform/metadata/MetadataItem.h"
 #include "platform/system/HomeDirectory.h"
 #include "platform/system/SpecialFolders.h"
@@ -47,6 +48,19 @@ std::shared_ptr<TQkURLInfo> TFSInfo::GetNewFilePathQkURLInfo() const {
   const auto item = std::make_shared<TQkURLInfo>();
   return url && item->Initialize(url.get(), /*fetch=*/true, /*full=*/true) == kStatusOK ? item
                                                                                         : nullptr;
+}
+
+void TFSInfo::FollowFolderTo(QkURLRef folder) const {
+  const TRef<QkURLRef> item = ItemURL();
+  const TRef<QkURLRef> old = QkURL();
+  if (!old) return;
+  const TRef<ZvURL*> url =
+      ZvURL::fileURL(folder, old->lastPathComponent().get(), old->hasDirectoryPath());
+  if (!url) return;
+  ItemFacts facts;
+  old->knownValues().getFacts(facts);
+  if (facts.known) url->knownValues().keepFacts(facts, /*moment=*/0);
+  SetURLs(item->isFileReferenceURL() ? item : TRef<QkURLRef>(url), url);
 }
 
 // -- Paths

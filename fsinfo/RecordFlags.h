@@ -59,6 +59,9 @@ enum class RecordFlag : uint8_t {
   kOriginatorFetched = 46,
   kTypeConfirmed = 56,  // the stored type is no guess
   kKindConfirmed = 57,
+
+  // The item had been quiet for a while when it was read, so its next change gets a later time.
+  kSettled = 58,
 };
 
 // A set of flags, as a value.

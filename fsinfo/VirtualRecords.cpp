@@ -37,8 +37,8 @@ TFSInfo::TFSInfo(FSInfoVirtualType kind, const TString& name, IconRef icon,
   SetNodeQuery(std::move(query));
 }
 
-TFSInfo::TFSInfo(const TString& tag, uint32_t count, int16_t label)
-    : fType(static_cast<uint32_t>(label)), fCreator(count) {
+TFSInfo::TFSInfo(const TString& tag, uint32_t count, int16_t label) {
+  SetTypeAndCreator(static_cast<uint32_t>(label), count);
   BecomeVirtual(FSInfoVirtualType::Tag, tag, {});
   Set(kVisible, false);  // until the user puts it into the sidebar
   SetIconRef(CopyGenericIconRef(/*skipTypeInformation=*/true).get(), /*provisional=*/false);

@@ -193,7 +193,66 @@ class TNode {
 
   // -- Synchronisation and population (sync/)
 
-  // (sync: declare here)
+  // The options stand in sync/SyncOptions.h.
+
+  // Brings the record and the children in step with what the node stands for, on this thread. The
+  // status is that of the record's refresh. The first form sends the events.
+  int32_t HandleSync(NodeRequestOptions options);
+  int32_t HandleSync(NodeRequestOptions options, TNodeEventPtrs& events);
+  // Begin and end a first population, and say so at once. The first gives the options of the run.
+  NodeRequestOptions HandleSyncStarted(NodeRequestOptions options, bool& started);
+  void HandleSyncCompleted(NodeRequestOptions options);
+  void SynchronizeChildren(NodeRequestOptions options, TNodeEventPtrs& events);
+  void ReplaceChildrenWith(const TNodePtrs& children, bool sorted);
+  bool NeedsChildReconcile() const;
+  bool SetPrefetchPropertiesOnSync();  // whether the folder is listed in another way from now on
+
+  // Has the fresh record load what the current one has loaded, so that the two can be compared.
+  int32_t FetchAdditionalPropertiesForSync(const TFSInfo::Ptr& fresh, bool withProvider) const;
+  // Takes the fresh record if it differs and is not the older reading, and adds an event for each
+  // difference. Whether the item was replaced by another.
+  bool ReconcileInternalProperties(const TFSInfo::Ptr& fresh, TNodeEventPtrs& events,
+                                   bool keepProviderItem);
+
+  // As a client asks for it. Without a request, a real item is synchronised on this thread.
+  void Synchronize(bool hasRequest, NodeRequestOptions options);
+  void RequestSynchronize(NodeRequestOptions options);
+  void RequestInternalTask(uint32_t kind, const TPropertyValue& value,
+                           NodeRequestOptions options) const;
+
+  // Whether a request waits already, which then takes these options too. If not, the caller's is
+  // the one that waits, and runs with the options that ClearSyncRequested gives for its own.
+  bool RedundantSync(NodeRequestOptions options);
+  [[nodiscard]] NodeRequestOptions ClearSyncRequested(NodeRequestOptions options);
+
+  // The least time between two listings and between two sizings. All times are in microseconds,
+  // deadlines since the start of the machine.
+  uint64_t AdjustedSyncQuanta() const;
+  uint64_t AdjustedResizeQuanta() const;
+  void SetTimerToDispatchSyncRequest(uint64_t deadline, NodeRequestOptions options);
+  static void SetTimerToDispatchResizeRequest(const std::shared_ptr<TNodeTask>& task,
+                                              uint64_t deadline);
+  static void DispatchResizeRequestNow(const std::shared_ptr<TNodeTask>& task);
+
+  // Synchronisation keeps away from what an operation works on.
+  bool IsSynchingAppropriate() const;
+  bool BeingOperatedOn(bool includeReadersBelow) const;
+  void SuspendSynching();
+  void ResumeSynching();
+  bool SynchingSuspended() const { return GetOperationLockState().fSyncSuspensions != 0; }
+
+  bool IsPopulated() const { return Has(NodeFlag::kPopulated) && IsContainer(); }
+  bool IsInitialPopulating() const { return Has(NodeFlag::kInitialPopulating) && IsContainer(); }
+  bool IsInitialPopulationDeferred() const {
+    return Has(NodeFlag::kInitialPopulationDeferred) && IsContainer();
+  }
+  bool ClearInitialPopulationDeferred() { return Set(NodeFlag::kInitialPopulationDeferred, false); }
+  void HandlePopulate(bool scavenge, bool prefetch);
+  // Lists a folder that is not populated, or whose last listing failed. Of several threads one
+  // does it, and the others wait for it.
+  void PopulateIfNeeded(bool prefetch);
+  void NodeStartPopulationIfNeeded(NodeRequestOptions options);  // returns at once
+  int64_t GetChildrenCount() const;
 
   // -- Properties and renaming (properties/)
 

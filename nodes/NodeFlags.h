@@ -11,6 +11,7 @@ enum class NodeFlag : uint16_t {
   kInitialPopulationDeferred = 1 << 3,
   kPrefetchPropertiesOnSync = 1 << 4,
   kSyncWithXjProperties = 1 << 5,
+  kListingFailed = 1 << 15,  // the last one did
 
   // -- Sizes
   kSizingRequested = 1 << 6,

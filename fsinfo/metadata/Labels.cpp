@@ -59,7 +59,7 @@ int16_t TFSInfo::GetLabel() const {
   if (IsTag()) {
     if (const auto entry = GetFileListItem()) return entry->TagLabel();
     const int16_t named = LabelNumberForLegacyTagName(Name());
-    return named ? named : static_cast<int16_t>(fType.load());
+    return named ? named : static_cast<int16_t>(Stored(&TFSInfoOverflow::type));
   }
   if (IsQueryHit()) {
     const TPwItemRecord::Ptr metadata = MetadataRecord();

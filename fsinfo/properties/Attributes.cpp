@@ -159,14 +159,13 @@ int32_t TFSInfo::SetIsInvisible(bool invisible) {
 }
 
 void TFSInfo::ResetContainerIncompleteState() {
-  if (IsContainer()) fType = fCreator = "    "_4cc;
+  if (IsContainer()) SetTypeAndCreator("    "_4cc, "    "_4cc);
 }
 
 int32_t TFSInfo::SetIsIncomplete(bool incomplete) {
   if (!IsContainer()) return kStatusOK;
   if (incomplete) {
-    fType = TQkURLInfo::kLockFileType;
-    fCreator = TQkURLInfo::kLockFileCreator;
+    SetTypeAndCreator(TQkURLInfo::kLockFileType, TQkURLInfo::kLockFileCreator);
     return kStatusOK;
   }
 

@@ -12,10 +12,10 @@ using ExtendedFlagsField = WayfenField<uint16_t, 24>;
 
 // A folder has no such codes: it keeps the rectangle of its window in their place.
 template <class Field>
-int32_t WriteCode(const TFSInfo& item, uint32_t code, std::atomic<uint32_t>& stored) {
+int32_t WriteCode(const TFSInfo& item, uint32_t code, uint32_t TFSInfoOverflow::*stored) {
   if (item.IsContainer()) return kStatusOK;
   const int32_t status = UpdateWayfenInfo(item, [&](WayfenInfo& info) { Field::Set(info, code); });
-  if (status == kStatusOK) stored = code;
+  if (status == kStatusOK) item.Store(stored, code);
   return status;
 }
 
@@ -27,11 +27,11 @@ WayfenInfo TFSInfo::GetWayfenInfo() const {
 }
 
 int32_t TFSInfo::SetType(uint32_t type) {
-  return WriteCode<WayfenTypeField>(*this, type, fType);
+  return WriteCode<WayfenTypeField>(*this, type, &TFSInfoOverflow::type);
 }
 
 int32_t TFSInfo::SetCreator(uint32_t creator) {
-  return WriteCode<WayfenCreatorField>(*this, creator, fCreator);
+  return WriteCode<WayfenCreatorField>(*this, creator, &TFSInfoOverflow::creator);
 }
 
 bool TFSInfo::HasBeenInited() const {

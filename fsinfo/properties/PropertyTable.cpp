@@ -238,5 +238,9 @@ int32_t TFSInfo::GetProperty(Property code, TPropertyReference& value, const Vol
 int32_t TFSInfo::SetProperty(Property code, const TPropertyReference& value, const Volume& volume,
                              NodeRequestOptions options) {
   const TPropertyRecord* const row = GetPropertyRecord(code);
-  return row ? row->set({*this, value, volume, options}) : kStatusNoProperty;
+  if (!row) return kStatusNoProperty;
+  const int32_t status = row->set({*this, value, volume, options});
+  // A listing that is under way may have read the item before this, and must not undo it.
+  if (status == kStatusOK) ConfirmAt(NextReading());
+  return status;
 }
