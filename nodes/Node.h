@@ -19,6 +19,7 @@
 #include <utility>
 #include <vector>
 
+#include "events/Context.h"
 #include "events/tasks/TaskKinds.h"
 #include "foundation/CountedClasses.h"
 #include "foundation/PropertyList.h"
@@ -27,6 +28,7 @@
 #include "nodes/NodeFlags.h"
 #include "nodes/NodePtr.h"
 #include "nodes/OperationLock.h"
+#include "tamsket/Events.h"
 #include "tamsket/NodeComparison.h"
 #include "tamsket/Permissions.h"
 #include "tamsket/Volumes.h"
@@ -612,7 +614,43 @@ class TNode {
 
   // -- Events and registrations (events/)
 
-  // (events: declare here)
+  static bool IsContextOpen() { return TContext::IsOpen(); }
+
+  // Tells this node's registrations of `node`, which is this one or a child. See NodeEvent.h.
+  void SendNotification(NodeEventKind kind, const TNodePtr& node,
+                        Property property = prNullProperty, int32_t status = kStatusOK) const;
+  // One kEventPropertyChanged for each code, in the order of the set.
+  template <class PropertySet>
+  void SendNotifications(const PropertySet& properties) const {
+    for (const Property code : properties) SendNotification(kEventPropertyChanged, this, code);
+  }
+
+  // Call these four under no lock: they start and stop watches. The first two return 0.
+  int32_t RegisterChangeNotification(TClientChangeNotifier* client,
+                                     NodeNotificationOptions options);
+  int32_t UnregisterChangeNotification(TClientChangeNotifier* client,
+                                       const TNodePtr& registrationParent,
+                                       NodeNotificationOptions options);
+  // `watcher`, an alias or this node itself, follows what happens to this node.
+  void RegisterForInternalNotifications(const TNodePtr& watcher, NodeNotificationOptions options);
+  void UnRegisterForInternalNotifications(const TNodePtr& watcher, NodeNotificationOptions options);
+
+  TNotifierList& GetNotifierList();         // made on first use
+  TNotifierList* FindNotifierList() const;  // null until then
+  // How often kNotifyChildren is held, and kNotifyDeepChildren. They may be asked under any lock
+  // but an info lock.
+  uint32_t ChildRegistrationCount() const;
+  uint32_t DeepChildRegistrationCount() const;
+
+  // To be called, under no lock, when the node has got another parent. That folder takes over
+  // counting it among its registered children, and with that the watch.
+  void CarryRegistrationsToNewParent();
+
+  // Something in the folder has changed: it is listed again.
+  void HandleListeners(NodeRequestOptions options);
+  // Something below the folder has changed: it is sized again, if somebody still shows its size.
+  void HandleRecursiveListeners();
+  bool FSNotificationsSupported() const;
 
   // -- Tasks and changes on disk (events/tasks/, events/watching/)
 
