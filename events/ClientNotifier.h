@@ -33,7 +33,7 @@ class TClientChangeNotifier {
   OpaqueEventQueue EventQueueID() const { return fEventQueue; }
   // Null when the handle named no queue. It may have been removed since.
   TBlockingEventQueue* EventQueue() const { return fQueue.get(); }
-  DispatchQueue* WakeQueue() const { return fDispatchQueue.get(); }  // never null
+  DispatchQueue* WakeQueue() const;  // never null
 
   // Whether both were made with one `info`. Those without any are all different clients.
   bool IsSameClient(const TClientChangeNotifier& other) const {
@@ -46,7 +46,8 @@ class TClientChangeNotifier {
 
  private:
   TClientChangeNotifier(const NodeClientContext& context, OpaqueEventQueue eventQueue,
-                        WakeFunction wake, DispatchQueue* dispatchQueue, Handler handler);
+                        std::shared_ptr<TBlockingEventQueue> queue, WakeFunction wake,
+                        DispatchQueue* dispatchQueue, Handler handler);
   ~TClientChangeNotifier();
 
   std::atomic<int32_t> fRefCount = 1;
@@ -54,7 +55,7 @@ class TClientChangeNotifier {
   const uint64_t fSerial;  // 0 for a client with an `info`
   const OpaqueEventQueue fEventQueue;
   const std::shared_ptr<TBlockingEventQueue> fQueue;
-  const TRef<DispatchQueue*> fDispatchQueue;
+  const TRef<DispatchQueue*> fDispatchQueue;  // null for the main loop
   const WakeFunction fWakeFunction;
   const Handler fHandler;
 };

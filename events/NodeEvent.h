@@ -11,6 +11,7 @@
 #pragma once
 
 #include <memory>
+#include <utility>
 
 #include "events/Registration.h"
 #include "foundation/Property.h"
@@ -27,6 +28,9 @@ class TNodeEvent {
              TPropertyValue value = {}, std::shared_ptr<TNodeTask> task = nullptr,
              TRef<TVKNotifier*> notifier = nullptr);
 
+  // A copy for one registration, about the same node or a replica of it.
+  TNodeEvent(const TNodeEvent& event, NodeRef node, TVKNotifier* registration);
+
   TNodeEventPtr Clone() const;
 
   // -- Reading
@@ -36,11 +40,10 @@ class TNodeEvent {
   int32_t GetStatus() const;
   QkDataRef GetBookmarkData() const;  // borrowed; null for other kinds, and after a failure
   TRef<QkFileSecurityRef> CopyPermissions() const;
-  // Null unless an operation sent the event. Both are borrowed.
+  // Null unless an operation sent the event.
   OperationOptionsBlock* GetMonitor() const { return fOptionsBlock; }
-  TOperationErrorRecord* GetErrorRecord() const;
-  // LATER(operations): GetOperation, GetSuboperation and GetConflictIterator, which look inside the
-  // boxed operation or error record.
+  // LATER(operations): GetOperation, GetSuboperation, GetErrorRecord and GetConflictIterator, which
+  // look inside the boxed operation or error record.
 
   // -- Events of nodes (Delivery.cpp)
 
@@ -78,7 +81,8 @@ class TNodeEvent {
 
 class WvNodeEvent final : public ZvObject {
  public:
-  explicit WvNodeEvent(TNodeEvent event) : _event(std::move(event)) {}
+  template <class... Args>
+  explicit WvNodeEvent(Args&&... args) : _event(std::forward<Args>(args)...) {}
 
   const TNodeEvent _event;
 };
@@ -87,8 +91,14 @@ class TNodeEventPtr {
  public:
   TNodeEventPtr() = default;
   explicit TNodeEventPtr(NodeEventRef object) : fObject(object) {}
-  explicit TNodeEventPtr(TNodeEvent event)
-      : fObject(TAutoRef<NodeEventRef>(new WvNodeEvent(std::move(event)))) {}
+
+  // Takes what a constructor of TNodeEvent takes.
+  template <class... Args>
+  static TNodeEventPtr CreateNodeEvent(Args&&... args) {
+    TNodeEventPtr event;
+    event.fObject = TAutoRef(new WvNodeEvent(std::forward<Args>(args)...));
+    return event;
+  }
 
   const TNodeEvent* get() const { return fObject ? &fObject->_event : nullptr; }
   const TNodeEvent* operator->() const { return get(); }

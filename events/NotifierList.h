@@ -9,6 +9,10 @@
 
 class TNotifierList {
  public:
+  // The options that only a container takes.
+  static constexpr NodeNotificationOptions kFolderOptions =
+      kNotifyChildren | kNotifyDeepChildren | kNotifyChildMetadata;
+
   explicit TNotifierList(TNode& node) : fNode(node) {}
 
   // Call these three under no lock. Options that do not apply to the node are ignored, and so are
@@ -30,12 +34,16 @@ class TNotifierList {
   ExternalRegistration& External() { return fExternalRegistration; }
 
  private:
-  TNotifiers Exchange(std::vector<TRef<TVKNotifier*>> notifiers);
-  void CountInParent(const TNodePtr& parent, int32_t count, TNodePtrs& touched);
-  void SwitchSources(NodeNotificationOptions options, bool on);
   void AnnounceRunningPopulation(TVKNotifier& registration);
-  void StartObservingChildren(TVKNotifier& registration, NodeNotificationOptions options);
+  void RequestChildren(NodeNotificationOptions options);
   void ForgetSizes();
+  void SwitchSources(NodeNotificationOptions options, bool on);
+  [[nodiscard]] TNodePtrs CountInParent();
+
+  // Each gives the list that it has replaced.
+  [[nodiscard]] TNotifiers AddNotifier(TVKNotifier* registration);
+  [[nodiscard]] TNotifiers RemoveNotifier(TVKNotifier* registration);
+  [[nodiscard]] TNotifiers Exchange(std::vector<TRef<TVKNotifier*>> registrations);
 
   TNode& fNode;
 
@@ -43,7 +51,6 @@ class TNotifierList {
   TOptionCounts fCounts;
   int32_t fItemObserverRegistrations = 0;
   TWeakNodePtr fCountingParent;  // the folder that counts the node among its registered children
-  int32_t fCountInParent = 0;    // and how often
 
   ExternalRegistration fExternalRegistration;
 

@@ -625,7 +625,7 @@ class TNode {
     for (const Property code : properties) SendNotification(kEventPropertyChanged, this, code);
   }
 
-  // Call these four under no lock: they start and stop watches. The first two return 0.
+  // Call these four under no lock: they start and stop watches.
   int32_t RegisterChangeNotification(TClientChangeNotifier* client,
                                      NodeNotificationOptions options);
   int32_t UnregisterChangeNotification(TClientChangeNotifier* client,

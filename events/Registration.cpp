@@ -1,0 +1,67 @@
+#include "events/Registration.h"
+
+#include "foundation/Activity.h"
+#include "foundation/RefCount.h"
+
+namespace {
+
+std::recursive_mutex& RegistrationLock() {
+  static auto& mutex = *new std::recursive_mutex;
+  return mutex;
+}
+
+}  // namespace
+
+StRegistrationLock::StRegistrationLock() : fGuard(RegistrationLock()) {}
+
+TRef<TVKNotifier*> TVKNotifier::Make(TClientChangeNotifier* client, const TNodePtr& node,
+                                     const TNodePtr& registrationParent) {
+  return TAutoRef(new TVKNotifier(client, node, registrationParent));
+}
+
+TVKNotifier::TVKNotifier(TClientChangeNotifier* client, const TNodePtr& node,
+                         const TNodePtr& parent)
+    : fClientNotifier(client),
+      fNode(node),
+      fRegistrationParent(parent == node ? nullptr : parent.get()),
+      fParentIdentity(parent.get()) {}
+
+void TVKNotifier::AddPtrReference() {
+  TRefCount::Retain(fRefCount);
+}
+
+void TVKNotifier::RemovePtrReference() {
+  if (TRefCount::Release(fRefCount)) delete this;
+}
+
+TNodePtr TVKNotifier::RegistrationParent() const {
+  return fNode == fParentIdentity ? fNode : fRegistrationParent.Lock();
+}
+
+void TVKNotifier::Tickle(bool force) {
+  if (!fClientNotifier) return;
+  std::unique_lock guard(fTickleLock);
+  // The clock is read under the lock, so the times that the throttle sees never go back.
+  const TThrottle::Action action = fThrottle.Tickle(SteadyNow(), force);
+  const SteadyTime deadline = fThrottle.Deadline();
+  guard.unlock();
+
+  DispatchQueue* const queue = fClientNotifier->WakeQueue();
+  if (action == TThrottle::Action::WakeNow) {
+    queue->async([self = TRef(this)] { self->WakeUp(); });
+  } else if (action == TThrottle::Action::WakeLater) {
+    DispatchTimer::make(queue, deadline, [self = TRef(this)] { self->HandleDeferredTickle(); });
+  }
+}
+
+void TVKNotifier::WakeUp() {
+  if (RegistrationCount() > 0) ExceptionSafeBlock([this] { fClientNotifier->HandleEvents(); });
+}
+
+void TVKNotifier::HandleDeferredTickle() {
+  {
+    const std::lock_guard guard(fTickleLock);
+    fThrottle.DeadlineReached();
+  }
+  WakeUp();
+}
