@@ -496,6 +496,11 @@ class TNode {
 
   // -- Start, stop and well-known nodes (globals/)
 
+  // The graph's own steps of StartGraph and StopGraph (StartAndStop.h).
+  static void Initialize();          // once in a process
+  static void SynchronizeVolumes();  // only marks the super root as populated
+  static void Finalize();
+
   // GlobalNodes.h has the nodes by name, and tamsket/SpecialNodes.h their selectors.
 
   static TNodePtr GetSuperRootNode();

@@ -44,6 +44,7 @@ enum class GlobalNode : uint8_t {
   kRecentDocuments,
   kCloudDrive,
 };
+inline constexpr size_t kGlobalNodeCount = static_cast<size_t>(GlobalNode::kCloudDrive) + 1;
 
 class TGlobalNodes {
   using enum GlobalNode;
@@ -114,5 +115,5 @@ class TGlobalNodes {
 
  private:
   static TNodePtr Take(GlobalNode which);  // empties the slot
-  static void FinalizeGlobalNode(const TNodePtr& node);
+  static void FinalizeGlobalNode(GlobalNode which);
 };

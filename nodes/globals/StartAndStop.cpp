@@ -1,0 +1,92 @@
+#include "nodes/globals/StartAndStop.h"
+
+#include <mutex>
+
+#include "events/watching/SystemNotifications.h"
+#include "foundation/Log.h"
+#include "fsaccess/items/URLInfo.h"
+#include "fsaccess/volumes/VolumeInfo.h"
+#include "fsinfo/RecordAdapters.h"
+#include "nodes/Node.h"
+#include "nodes/globals/GlobalNodes.h"
+#include "nodes/providers/CloudNotices.h"
+#include "nodes/stores/BrindaPlusPropertyStore.h"
+#include "nodes/sync/SyncOptions.h"
+#include "platform/items/DisplayName.h"
+#include "platform/system/ComputerName.h"
+#include "platform/threads/NotificationCenter.h"
+
+namespace {
+
+class VolumeDelegate final : public VolumeRootMaker {
+ public:
+  void ReclaimableSpaceChanged(ROSPVolumeID volume) override {
+    if (const TNodePtr node = TNode::GetVolumeNode(volume, /*add=*/false))
+      node->SendNotifications(std::array{prReclaimableSpace, prFreeSpace});
+  }
+};
+
+// Comes before the first volume record, which would else have no root, stores or queues.
+void PrepareVolumeRecords() {
+  static auto& delegate = *new VolumeDelegate;
+  TFSVolumeInfo::SetFullEnvironment();
+  gVolumeDelegate = &delegate;
+  TBrindaPlusPropertyStore::InstallInVolumes();
+}
+
+void DisplayNameChangedCallback() {
+  TQkURLInfo::SetShowAllExtensions(_XjGetShowAllExtensionsPreference());
+  if (const TNodePtr places = TNode::GetPlacesNode()) places->NotifyNameChanges();
+}
+
+// These go on after the last close.
+void ObserveSystemSettings() {
+  [[maybe_unused]] static const auto& sDynamicStore = *new TRef(VhDynamicStore::watchComputerName(
+      DispatchQueue::global(DispatchQueue::Priority::Default), TNode::ComputerNameChangedCallback));
+  QkNotificationCenter::local().addObserver(nullptr, kShowAllExtensionsChanged, nullptr,
+                                            [](auto&&...) { DisplayNameChangedCallback(); });
+  QkNotificationCenter::distributed().addObserver(
+      nullptr, kDownloadChangedNotification, nullptr,
+      [](QkNotificationCenter&, const void*, QkStringRef, QkTypeRef path, QkDictionaryRef) {
+        TNode::DownloadChangedCallback(path);
+      });
+}
+
+void InitializeProcess() {
+  InitializeStrings();
+  TQkURLInfo::Initialize();
+  PrepareVolumeRecords();
+  TFSInfo::Validate();
+  InitializeDebugFlags();
+  TNode::Initialize();
+  ObserveSystemSettings();
+}
+
+}  // namespace
+
+void TNode::Initialize() {
+  TGlobalNodes::RootNode();
+  TGlobalNodes::BootNode();
+  TGlobalNodes::HomeNode();
+}
+
+void TNode::SynchronizeVolumes() {
+  const TNodePtr root = TGlobalNodes::RootNode();
+  bool started = false;
+  root->HandleSyncCompleted(root->HandleSyncStarted(kSyncByClient | kSyncPopulate, started));
+}
+
+void StartGraph() {
+  static std::once_flag isInitialized;
+  std::call_once(isInitialized, InitializeProcess);
+  TSystemNotificationTask::MakeSystemNotificationTask();
+  TNode::SynchronizeVolumes();
+  SetLogWithVantlog(false);
+}
+
+void StopGraph() {
+  TFSVolumeInfo::FlushVolumes(/*force=*/true);
+  // LATER(searches): TNodeQuery::StopAnyQueries.
+  TSystemNotificationTask::FinalizeSystemNotificationTask();
+  TNode::Finalize();
+}

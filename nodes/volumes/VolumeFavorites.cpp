@@ -1,0 +1,43 @@
+#include "nodes/volumes/VolumeFavorites.h"
+
+#include <atomic>
+
+#include "foundation/Activity.h"
+#include "fsinfo/lists/FileListItem.h"
+#include "nodes/Node.h"
+#include "nodes/sidebar/SidebarEntries.h"
+
+namespace {
+
+// Volumes often come several at a time, and one run serves them all.
+std::atomic<bool> gIsResolutionPending = false;
+
+void ResolveFavoritesWithoutTarget() {
+  gIsResolutionPending = false;  // a volume that comes from now on gets another run
+  if (!TContext::sManageSidebar || !TContext::IsOpen()) return;
+  for (const TNodePtr& favorite : GetSidebarFavorites()) {
+    const TFSInfo::Ptr record = favorite->GetFSInfo();
+    if (!favorite->GetAliasTarget() && !record->IsOstrelSidebarEntry() &&
+        !record->IsOstrelLibrarySidebarEntry())
+      favorite->ResolveSharedFileListAliasIfNeeded();
+  }
+}
+
+}  // namespace
+
+void HideSidebarFavoritesForVolumeGoingAway(int16_t vRefNum) {
+  for (const TNodePtr& favorite : GetSidebarFavorites()) {
+    const TNodePtr target = favorite->GetAliasTarget();
+    if (!target || target->GetVRefNum() != vRefNum) continue;
+    favorite->ClearAliasTarget(/*notify=*/false);
+    bool hidden = true;
+    favorite->SetProperty(prHideInWayfenSidebar, &hidden, /*request=*/nullptr, /*notify=*/true,
+                          kForVolumeChange);
+  }
+}
+
+void ResolveHiddenSidebarFavorites() {
+  static const auto& queue = *new TRef(DispatchQueue::make("ResolveHiddenSidebarFavorites"));
+  if (!gIsResolutionPending.exchange(true))
+    queue->async([] { ExceptionSafeBlock(ResolveFavoritesWithoutTarget); });
+}
