@@ -7,3 +7,13 @@ TRef<YBItemCollection*> YBItemCollection::with(tamsket::CollectionKey key) {
 std::string YBItemCollection::description() const {
   return DescriptionByDigest("YBItemCollection", value().domain + "/" + value().folder);
 }
+
+std::vector<TRef<YBItem*>> YBItemCollection::items() const {
+  const std::lock_guard guard(fLock);
+  return fItems;
+}
+
+void YBItemCollection::setItems(std::vector<TRef<YBItem*>> items) {
+  const std::lock_guard guard(fLock);
+  fItems.swap(items);
+}

@@ -11,6 +11,7 @@
 namespace {
 
 using tamsket::Failure;
+using CollectionKind = tamsket::CollectionKey::Kind;
 
 constexpr std::chrono::seconds kSilenceLasts(30);
 
@@ -166,6 +167,10 @@ TRef<YBItem*> YBItemManager::itemForURL(QkURLRef url, TRef<QkErrorRef>* error, L
   return WaitFor<YBItem>([&](auto done) { fetchItemForURL(url, done, limit); }, error);
 }
 
+TRef<YBItem*> YBItemManager::itemForItemID(const tamsket::ItemID& id, TRef<QkErrorRef>* error) {
+  return WaitFor<YBItem>([&](auto done) { fetchItemForItemID(id, done); }, error);
+}
+
 TRef<YBItem*> YBItemManager::rootItemForProviderDomain(const YBProviderDomain& domain,
                                                        TRef<QkErrorRef>* error) {
   return WaitFor<YBItem>([&](auto done) { fetchRootItemForProviderDomain(domain, done); }, error);
@@ -177,15 +182,41 @@ TRef<ZvURL*> YBItemManager::URLForItem(const YBItem& item, bool creatingPlacehol
       [&](auto done) { fetchURLForItem(item, creatingPlaceholderIfMissing, done); }, error);
 }
 
+bool YBItemManager::isTimeOut(QkErrorRef error) {
+  return error && error->isEqual(TimeOutError().get());
+}
+
 uint32_t YBItemManager::eligibleActionsForItems(const std::vector<const YBItem*>& items) const {
   uint32_t actions = tamsket::Item::kEveryAction;
   for (const YBItem* item : items) actions &= item->value().eligibleActions;
   return actions;
 }
 
+TRef<YBItemCollection*> YBItemManager::collectionForFolderItem(const YBItem& folder) const {
+  return YBItemCollection::with(
+      {CollectionKind::FolderItem, folder.value().domain, folder.value().identifier});
+}
+
+TRef<YBItemCollection*> YBItemManager::rootCollectionForProviderDomain(
+    const YBProviderDomain& domain) const {
+  return YBItemCollection::with({CollectionKind::Root, domain.value().identifier});
+}
+
+TRef<YBItemCollection*> YBItemManager::trashCollectionForProviderDomain(
+    const YBProviderDomain& domain) const {
+  return YBItemCollection::with({CollectionKind::Trash, domain.value().identifier});
+}
+
+TRef<YBItemCollection*> YBItemManager::newCollectionWithItemAtURL(QkURLRef url,
+                                                                  TRef<QkErrorRef>* error) const {
+  const TRef<YBProviderDomain*> domain = YBProviderDomain::providerDomainForURL(url, error);
+  const std::optional<tamsket::Path> path = domain ? PathForSource(url) : std::nullopt;
+  if (!path) return nullptr;
+  return YBItemCollection::with({CollectionKind::FolderPath, domain->value().identifier, *path});
+}
+
 TRef<YBItemCollection*> YBItemManager::appLibraryCollectionForProviderDomainID(
     QkStringRef identifier) const {
   if (!identifier) return nullptr;
-  return YBItemCollection::with(
-      {tamsket::CollectionKey::Kind::Libraries, std::string(identifier->utf8())});
+  return YBItemCollection::with({CollectionKind::Libraries, std::string(identifier->utf8())});
 }

@@ -38,14 +38,24 @@ class YBItemManager {
   // The same for a caller that waits.
   TRef<YBItem*> itemForURL(QkURLRef url, TRef<QkErrorRef>* error = nullptr,
                            Limit limit = gSourceTimeLimit);
+  TRef<YBItem*> itemForItemID(const tamsket::ItemID& id, TRef<QkErrorRef>* error = nullptr);
   TRef<YBItem*> rootItemForProviderDomain(const YBProviderDomain& domain,
                                           TRef<QkErrorRef>* error = nullptr);
   TRef<ZvURL*> URLForItem(const YBItem& item, bool creatingPlaceholderIfMissing,
                           TRef<QkErrorRef>* error = nullptr);
 
+  static bool isTimeOut(QkErrorRef error);  // of a fetch; false for null
+
   // The YBAction bits that every one of the items allows.
   uint32_t eligibleActionsForItems(const std::vector<const YBItem*>& items) const;
+
+  // Each makes a collection that is not started. All collections include hidden items.
+  TRef<YBItemCollection*> collectionForFolderItem(const YBItem& folder) const;
+  TRef<YBItemCollection*> rootCollectionForProviderDomain(const YBProviderDomain& domain) const;
+  TRef<YBItemCollection*> trashCollectionForProviderDomain(const YBProviderDomain& domain) const;
   TRef<YBItemCollection*> appLibraryCollectionForProviderDomainID(QkStringRef identifier) const;
+  // Null, with an error, outside every domain.
+  TRef<YBItemCollection*> newCollectionWithItemAtURL(QkURLRef url, TRef<QkErrorRef>* error) const;
 
  private:
   explicit YBItemManager(tamsket::IFileProviders& source) : fSource(source) {}

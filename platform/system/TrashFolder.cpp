@@ -8,6 +8,7 @@
 #include "platform/files/FileStatus.h"
 #include "platform/files/Files.h"
 #include "platform/files/FolderChanges.h"
+#include "platform/files/RealPath.h"
 #include "platform/system/HomeDirectory.h"
 #include "platform/volumes/Mounts.h"
 
@@ -44,7 +45,12 @@ ErrorNumber FindTrashFolder(int16_t volume, IfMissing ifMissing, TRef<ZvURL*>& t
   if (!mount) return kENODEV;
 
   const bool isInHome = volume == HomeVolume();
-  std::string path(isInHome ? ZvHomeDirectory()->utf8() : mount->path);
+  std::string path = mount->path;
+  // $HOME may lead through a symlink, and the trash's path is compared with those of its items.
+  if (isInHome) {
+    if (const ErrorNumber error = Files::RealPath(std::string(ZvHomeDirectory()->utf8()), path))
+      return error;
+  }
   OpenFile folder;
   FileStatus status;
   ErrorNumber error =
