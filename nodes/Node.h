@@ -15,7 +15,6 @@
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -50,8 +49,6 @@ class YBItemDecoration;
 enum VolumeEvent : unsigned long;
 struct TNodeOverflow;
 struct ZqDesc;
-
-using TPropertyMap = std::unordered_map<Property, TPropertyValue>;
 
 class TNode {
  public:
@@ -128,7 +125,7 @@ class TNode {
   // is in the list for its item; none in a removed folder.
   void AddChild(TNodePtr& child);
   void AddChild(TNodePtr& child, const std::vector<TPropertyInfo>& properties,
-                const std::shared_ptr<const TPropertyMap>& propertyMap);
+                const std::shared_ptr<const PropertyMap>& propertyMap);
   // These two announce nothing, and remove a candidate whose item has a child already from the
   // graph. They lock the list by themselves, and it must not be locked.
   TNodePtr AddNewChild(const TNodePtr& child, bool& isNew, bool syncMetadataAttributes,

@@ -44,16 +44,16 @@ class TChildrenList : public TFolderState {
   void InvalidateSortOrder();
   // Runs `change`, which gives the child another name, and moves the child to its new place, in one
   // step. TNode::SetFSInfo does this by itself. To rename thousands, invalidate the order first.
-  void ChangeChild(const TNode& child, const std::function<void()>& change);
+  void ChangeChild(TNode& child, const std::function<void()>& change);
 
   // -- Searching (ChildrenLookups.cpp). None finds a child that was removed from the graph.
 
   TNodePtr Find(const TFSInfo& record);  // of the very same item
   TNodePtr Find(const TString& name);
   TNodePtr FindDisplayName(const TString& name) const;
-  TNodePtr FindShare(const TString& collaborationIdentifier) const;
 
-  // These three may ask the disk, so the list must not be locked.
+  // These may ask the disk, so the list must not be locked.
+  TNodePtr FindShare(const TString& collaborationIdentifier) const;
   TNodePtr FindByFileIdentifier(uint64_t identifier) const;
   TNodePtr FindNodeMatchingYBItem(const YBItem& item);
   // The child that stands for the record's item, perhaps under a name that is gone from the disk;
@@ -67,7 +67,7 @@ class TChildrenList : public TFolderState {
   TNodePtrs QueryHitsForItems(std::span<const TRef<PwItemRef>> items);
   // Those of the metadata items, and the bundle's entries with one of the identifiers.
   TNodePtrs RemoveQueryHits(std::span<const TRef<PwItemRef>> items, const TString& bundleIdentifier,
-                            QkArrayRef uniqueIdentifiers);
+                            const std::vector<TString>& uniqueIdentifiers);
   // The hits become the children, but a child of the same metadata item stays in a hit's place.
   // Gives those that left.
   TNodePtrs MergeChildren(const TNodePtrs& hits);
@@ -110,17 +110,16 @@ class TChildrenList : public TFolderState {
   struct SearchAids;
   using Position = TNodePtrs::iterator;
 
+  TNodePtrs ChildrenNotedUnder(uint64_t key);  // in SearchAids::names
+
   // The lock is held for all of these.
   Position LowerBounds(const TFSInfo& record);
-  Position PositionOf(const TNode& child);
-  TNodePtr FindInOrder(const TFSInfo& record);
   void Add(const TNodePtrs& candidates, bool setParent, Change& change);
   TNodePtrs TakeOutIf(const std::function<bool(const TNodePtr&)>& leaves);
-  void Release(const TNodePtr& child);
+  void Detach(const TNodePtr& child);
   void NoteChange();
   SearchAids& Aids();
   void NoteForRenames(const TNode& child);
-  TNodePtrs RenameCandidates(const TFSInfo& record);
 
   mutable std::recursive_mutex fMutex;
 
