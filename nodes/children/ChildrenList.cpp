@@ -127,7 +127,8 @@ void TChildrenList::Add(const TNodePtrs& candidates, bool setParent, Change& cha
     if (existing == candidate) continue;
     if (existing || isRemoved || record->Has(RecordFlag::kRemoved)) {
       if (kind != FSInfoVirtualType::Computer) Detach(candidate);
-      change.refused.push_back(candidate);
+      // Marking a record that the two share would remove the child as well.
+      if (!existing || existing->GetFSInfo() != record) change.refused.push_back(candidate);
     } else {
       change.added.push_back(candidate);
     }
@@ -246,6 +247,13 @@ void TChildrenList::NoteChange() {
 TChildrenList::SearchAids& TChildrenList::Aids() {
   if (!fAids) fAids = std::make_unique<SearchAids>();
   return *fAids;
+}
+
+void TChildrenList::ClearSizesFetchedForUnobservedNodes() const {
+  for (const TNodePtr& child : CopyChildren()) {
+    if (child->DeepChildRegistrationCount() == 0)
+      child->GetFSInfo()->Set(RecordFlag::kSizesWanted, false);
+  }
 }
 
 // -- Holding the lock
