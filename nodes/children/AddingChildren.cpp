@@ -15,7 +15,8 @@ namespace {
 void AttachProviderItemLater(const TNodePtr& child) {
   if (LogWithVantlogEnabled()) {
     LogMessage(TLogCategory::YBProvider, QkLogLevel::Default,
-               "Checking for YBItem asynchronously %{public}@", SanitizedURL(child->CopyURL().get()));
+               "Checking for YBItem asynchronously %{public}@",
+               SanitizedURL(child->CopyURL().get()));
   }
   child->AttachCreateYBItemIfNeeded(/*withProvider=*/true);
   if (const TRef<YBItem*> item = child->GetYBItem(); item && LogWithVantlogEnabled()) {

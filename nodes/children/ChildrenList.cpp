@@ -31,7 +31,7 @@ void TChildrenList::SortListIfNeeded(size_t expectedLookups) {
   if (fSortedCount == fChildren.size() || (fChildren.size() == 2 && expectedLookups >= 2)) return;
 
   const auto sortedEnd = fChildren.begin() + static_cast<ptrdiff_t>(fSortedCount);
-  TNodePtrs tail(std::move_iterator(sortedEnd), std::move_iterator(fChildren.end()));
+  TNodePtrs tail(std::make_move_iterator(sortedEnd), std::make_move_iterator(fChildren.end()));
   std::vector<TFSInfo::Ptr> records;
   records.reserve(tail.size());
   for (const TNodePtr& child : tail) records.push_back(child->GetFSInfo());

@@ -14,7 +14,8 @@ using Kind = FSInfoVirtualType;
 
 // Moves `node` from a folder to its child.
 int32_t StepDown(TNodePtr& node, const TString& name, bool isLast, NodeRequestOptions options) {
-  if (HasAny(options, kLookupSyncsMountFolders) && HoldsMountPoints(node->Path().Utf8()))
+  if (HasAny(options, kLookupSyncsMountFolders) &&
+      MountTable::current()->holdsMountPoints(node->Path().Utf8()))
     node->HandleSync(kSyncPopulate);
   if (node->GetFSInfo()->Flags().HasAny(RecordFlag::kAlias | RecordFlag::kSymlink)) {
     TNodePtr target;

@@ -13,6 +13,7 @@ class IRunningQuery : public INodeQuery {
   virtual bool TestAndSetIsCancelled() = 0;               // whether it was cancelled before
   virtual void StopQuery(const TNodePtr& container) = 0;  // which may be empty
 
-  virtual TRef<DispatchQueue*> Queue() const = 0;  // of its own work; null when it has none
+  virtual TRef<DispatchQueue*> Queue() const = 0;     // of its own work; null when it has none
+  virtual TNodePtrs CopyFilteredResults() const = 0;  // the earlier hits that pass its filter
   virtual void ClearFilteredResults() = 0;
 };

@@ -205,6 +205,13 @@ const Mount* MountTable::volume(int16_t number) const {
   return found == fMounts.end() ? nullptr : &*found;
 }
 
+bool MountTable::holdsMountPoints(std::string_view folder) const {
+  return std::ranges::any_of(fMounts, [&](const Mount& mount) {
+    if (!mount.isVolume || mount.path == "/") return false;
+    return mount.path.substr(0, std::max<size_t>(mount.path.rfind('/'), 1)) == folder;
+  });
+}
+
 uint64_t MountTable::deviceOf(int16_t volume) const {
   const auto index = static_cast<size_t>(volume);
   return index < fDevices.size() ? fDevices[index] : 0;

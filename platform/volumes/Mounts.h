@@ -32,6 +32,8 @@ class MountTable {
   const Mount* volume(int16_t number) const;
   // Also of a volume that is gone.
   uint64_t deviceOf(int16_t volume) const;
+  // Whether a volume is mounted on one of the folder's children.
+  bool holdsMountPoints(std::string_view folder) const;
   const Mount& root() const { return *find(fRoot); }
   const Mount* find(uint64_t id) const { return FindMount(fMounts, id); }
   const std::vector<Mount>& mounts() const { return fMounts; }
