@@ -439,7 +439,7 @@ class TNode {
   int32_t SetNewAliasTarget(const TNodePtr& target);  // rewrites the alias file
   // Finds a sidebar entry's target, and takes over its name and icon.
   void ResolveSharedFileListAliasIfNeeded();
-  // Never waits: a symlink that was not followed yet says no, and is followed in the background.
+  // Never waits: a symlink that was not followed yet says yes, and is followed in the background.
   bool AliasIsContainer() const;
   // Asks the node's record, or that of a symlink's target. False while that is not known.
   static bool IsDeferredForSymlink(const TNode* node, bool (TFSInfo::*predicate)() const);
