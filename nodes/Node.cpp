@@ -59,7 +59,8 @@ TNode::TNode(const TNodePtr& parent, TFSInfo::Ptr record, Volume volume)
 
 TNode::~TNode() {
   if (fOverflow) {
-    if (fOverflow->fCustomNode) ReleaseCustomNode(AsNodeRef(this), fOverflow->fCustomNode);
+    const auto release = TContext::sReleaseCustomNodeCallback.load();
+    if (release && fOverflow->fCustomNode) release(AsNodeRef(this), fOverflow->fCustomNode);
     if (fOverflow->fAliasTarget) SetAliasTarget({}, /*notify=*/false);
   }
   delete fChildrenList.exchange(nullptr);
@@ -96,8 +97,7 @@ void TNode::SetFSInfo(TFSInfo::Ptr record, bool keepProviderItem) {
   if (!ExchangeRecord(record)) return;
 
   if (item && !record->GetYBItem()) {
-    const bool isDetachedRoot = !hadProvider && item->detachedRootURL() &&
-                                TDetachedSyncRoots::IsDetached(item->fileURL().get());
+    const bool isDetachedRoot = !hadProvider && TDetachedSyncRoots::IsDetached(item->fileURL().get());
     if (GetYBProvider() || isDetachedRoot) record->SetYBItem(item.get());
   }
   if (changesVolume) {
@@ -170,6 +170,16 @@ FSInfoVirtualType TNode::VirtualType() const {
 bool TNode::IsContainer() const {
   const std::lock_guard guard(InfoLock());
   return fFSInfo->IsContainer();
+}
+
+void* TNode::GetCustomNode() const {
+  const std::lock_guard guard(InfoLock());
+  return fOverflow ? fOverflow->fCustomNode : nullptr;
+}
+
+void TNode::SetCustomNode(void* data) {
+  const std::lock_guard guard(InfoLock());
+  Overflow().fCustomNode = data;
 }
 
 bool TNode::Set(NodeFlag flag, bool value) {

@@ -102,6 +102,10 @@ class TNode {
 
   TOperationLock GetOperationLockState() const;
 
+  // The client's own data. Its release callback gets the last one when the node ends.
+  void* GetCustomNode() const;
+  void SetCustomNode(void* data);
+
   // -- Replicas (objects/ReplicaRegistry.cpp)
 
   std::vector<TRef<NodeRef>> CopyReplicas() const;

@@ -1,0 +1,119 @@
+#include "nodes/objects/ObjectNodes.h"
+
+#include "events/NodeEvent.h"
+#include "foundation/Cast.h"
+#include "fsaccess/items/TagEncoding.h"
+#include "nodes/GraphTest.h"
+#include "nodes/objects/CloudLibraryNodes.h"
+#include "platform/sources/CloudAccounts.h"
+#include "platform/sources/ProviderValues.h"
+#include "tamsket/objects/CustomNodes.h"
+#include "tamsket/objects/NodeIterator.h"
+#include "tamsket/objects/NodeObserver.h"
+
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+
+class ObjectNodeTest : public GraphTest {
+ protected:
+  TRef<WvNode*> Object(const std::string& name = "") const {
+    return WvNode::wvNodeFromURL(URL(name).get());
+  }
+  static Names Walk(const TRef<WvNode*>& folder, bool includeInvisible) {
+    Names names;
+    const auto iterator = WvNodeIterator::iteratorForWvNode(folder.get(), includeInvisible);
+    for (TRef<WvNode*> child = iterator->first(); child; child = iterator->next())
+      names.push_back(TString(child->fileName()).Str());
+    return names;
+  }
+  TRef<WvVKNode*> Library(std::optional<std::string> documents) const {
+    const auto container = QXContainer::with({.identifier = "app", .documentsPath = documents});
+    return WvNodeFromTNode(TNode::CreateNode({}, std::make_shared<TFSInfo>(container.get())));
+  }
+};
+
+TEST_F(ObjectNodeTest, DescribesAFileAndItsFolder) {
+  File("a/b.txt", "12345");
+  const TRef<WvNode*> file = Object("a/b.txt");
+  EXPECT_EQ(file->parent(), Object("a"));
+  EXPECT_EQ(TString(file->fileURL()->path()), Text(At("a/b.txt")));
+  EXPECT_EQ(file->documentSize()->int64Value(), 5);
+  EXPECT_EQ(TString(file->typeIdentifier()), "text/plain");
+  EXPECT_EQ(file->contentModificationDate()->absoluteTime(),
+            Record("a/b.txt")->GetModificationDate());
+  EXPECT_FALSE(file->isFolder());
+  EXPECT_FALSE(file->childItemCount());
+  EXPECT_TRUE(file->parent()->isFolder());
+  EXPECT_FALSE(Object("missing"));
+}
+
+TEST_F(ObjectNodeTest, WalksAFolderWithOrWithoutItsInvisibleItems) {
+  for (const char* name : {"d/.a", "d/b"}) File(name);
+  EXPECT_EQ(Walk(Object("d"), /*includeInvisible=*/true), (Names{".a", "b"}));
+  EXPECT_EQ(Walk(Object("d"), /*includeInvisible=*/false), Names{"b"});
+  EXPECT_EQ(Walk(Object("d/b"), /*includeInvisible=*/true), Names{});
+}
+
+TEST_F(ObjectNodeTest, GivesTagsWithTheirColours) {
+  File("a");
+  EXPECT_FALSE(Object("a")->fetchTags(/*synchronous=*/true));
+  const auto encoded = ZvArray::with({as_zv(TagEncoding::CreateEncodedTag("Work"_qk, 4))});
+  ASSERT_EQ(FileRecord("b")->SetTagsAndAttributes(encoded.get(), /*alreadyEncoded=*/true, 4),
+            kStatusOK);
+  const TRef<QkArrayRef> tags = Object("b")->fetchTags(/*synchronous=*/true);
+  ASSERT_TRUE(tags);
+  const YBTag* const tag = obix_cast<YBTag>(tags->objectAtIndex(0));
+  EXPECT_EQ(TString(tag->label()), "Work");
+  EXPECT_EQ(tag->color(), 4);
+}
+
+TEST_F(ObjectNodeTest, NeverShowsANameInItsDescription) {
+  const TNodePtr node = FileNode("Divorce.txt");
+  node->Remove(/*removeStoreProperties=*/false, nullptr);
+  const std::string text = WvNodeFromTNode(node)->debugDescription();
+  EXPECT_THAT(text, Not(HasSubstr("Divorce")));
+  EXPECT_THAT(text, EndsWith(", **** invalid ****>"));
+}
+
+TEST_F(ObjectNodeTest, ACustomNodeIsAFolderNamedAfterItsClass) {
+  const TRef<WvNode*> node = TAutoRef(new WvCustomNode("Basket"));
+  EXPECT_EQ(TString(node->displayName()), "Basket");
+  EXPECT_TRUE(node->isFolder());
+  EXPECT_FALSE(node->_uiParent());
+  EXPECT_NE(TString(node->itemIdentifier()),
+            TString(TAutoRef(new WvCustomNode("Basket"))->itemIdentifier()));
+}
+
+TEST_F(ObjectNodeTest, ALibraryShowsItsDocumentsFolder) {
+  File("Documents/a");
+  const TRef<WvVKNode*> library = Library(At("Documents"));
+  EXPECT_EQ(Walk(library, /*includeInvisible=*/true), Names{"a"});
+  EXPECT_EQ(library->nodesToObserve(), WvNode::List{Object("Documents")});
+
+  struct Observer : WvNodeObserverProtocol {
+    void childNodesAdded(const WvNode::List&) override {}
+ void childNodesDeleted(const WvNode::List&) override {}
+ void nodeDeleted(WvNode*) override {}
+ void childNodePropertyChanged(WvNode*, VKPropertyCode) override {}
+ void nodePropertyChanged(WvNode* node, VKPropertyCode) override { told.emplace_back(node); }
+    WvNode::List told;
+  } observer;
+  library->dispatchEvent({kEventPropertyChanged, Node("Documents"), prName}, observer);
+  library->dispatchEvent({kEventPropertyChanged, Node("Documents/a"), prName}, observer);
+  EXPECT_EQ(observer.told, (WvNode::List{library, Object("Documents/a")}));
+}
+
+TEST_F(ObjectNodeTest, ALibraryWithoutDocumentsAnswersNothing) {
+  const TRef<WvVKNode*> library = Library(At("missing"));
+  EXPECT_FALSE(library->iteratorIncludingInvisibleItems(true, true));
+  EXPECT_FALSE(library->creationDate());
+  EXPECT_FALSE(library->propertyAsNumber(prLogicalSize));
+  EXPECT_FALSE(library->tags());
+  EXPECT_FALSE(library->lastUsedDate());
+  EXPECT_TRUE(library->nodesToObserve().empty());
+}
+
+}  // namespace
