@@ -40,7 +40,8 @@ class GraphTest : public RecordTest {
     for (int round = 0; round < 6; ++round) {
       TSystemNotificationTask::SystemNotificationQueue()->sync([] {});
       for (const auto& volume : TFSVolumeInfo::CopyVolumeInfos()) {
-        for (const auto& thread : {volume->GetVolumeSyncThread(), volume->GetPropertyUpdateThread()})
+        for (const auto& thread :
+             {volume->GetVolumeSyncThread(), volume->GetPropertyUpdateThread()})
           if (thread) thread->GetSynchingRuvoQueue()->sync([] {});
       }
     }
@@ -92,7 +93,7 @@ class GraphTest : public RecordTest {
   template <class T>
   static int32_t Put(const TNodePtr& node, Property code, T value,
                      NodeRequestOptions options = kNoOptions) {
-    return node->SetProperty(code, TPropertyReference(&value), nullptr, options);
+    return node->SetProperty(code, TPropertyReference(&value), nullptr, /*notify=*/true, options);
   }
 
   HomeFolder fHome;

@@ -97,7 +97,8 @@ void TNode::SetFSInfo(TFSInfo::Ptr record, bool keepProviderItem) {
   if (!ExchangeRecord(record)) return;
 
   if (item && !record->GetYBItem()) {
-    const bool isDetachedRoot = !hadProvider && TDetachedSyncRoots::IsDetached(item->fileURL().get());
+    const bool isDetachedRoot =
+        !hadProvider && TDetachedSyncRoots::IsDetached(item->fileURL().get());
     if (GetYBProvider() || isDetachedRoot) record->SetYBItem(item.get());
   }
   if (changesVolume) {

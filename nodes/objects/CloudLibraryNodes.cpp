@@ -11,7 +11,7 @@ TRef<WvVKNode*> WvNode_OstrelAppLibrary::documentsFolder() const {
     if (_documentsFolder) return _documentsFolder;
   }
   const TRef<WvVKNode*> found = obix_cast<WvVKNode>(wvNodeFromURL(fileURL().get()));
-  if (found == this) return nullptr;  // it would ask itself without end
+  if (found.get() == this) return nullptr;  // it would ask itself without end
   const std::lock_guard guard(fLock);
   if (!_documentsFolder) _documentsFolder = found;
   return _documentsFolder;
@@ -60,7 +60,8 @@ WvNode::List WvNode_OstrelAppLibrary::nodesToObserve() const {
 void WvNode_OstrelAppLibrary::dispatchEvent(const TNodeEvent& event,
                                             WvNodeObserverProtocol& observer) {
   const TRef<WvVKNode*> folder = documentsFolder();
-  if (!folder || event.fWvNode != folder->nodeRef()) return WvVKNode::dispatchEvent(event, observer);
+  if (!folder || event.fWvNode != folder->nodeRef())
+    return WvVKNode::dispatchEvent(event, observer);
   TNodeEvent own = event;
   own.fWvNode = nodeRef();
   WvVKNode::dispatchEvent(own, observer);

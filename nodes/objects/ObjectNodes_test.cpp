@@ -95,10 +95,10 @@ TEST_F(ObjectNodeTest, ALibraryShowsItsDocumentsFolder) {
 
   struct Observer : WvNodeObserverProtocol {
     void childNodesAdded(const WvNode::List&) override {}
- void childNodesDeleted(const WvNode::List&) override {}
- void nodeDeleted(WvNode*) override {}
- void childNodePropertyChanged(WvNode*, VKPropertyCode) override {}
- void nodePropertyChanged(WvNode* node, VKPropertyCode) override { told.emplace_back(node); }
+    void childNodesDeleted(const WvNode::List&) override {}
+    void nodeDeleted(WvNode*) override {}
+    void childNodePropertyChanged(WvNode*, VKPropertyCode) override {}
+    void nodePropertyChanged(WvNode* node, VKPropertyCode) override { told.emplace_back(node); }
     WvNode::List told;
   } observer;
   library->dispatchEvent({kEventPropertyChanged, Node("Documents"), prName}, observer);

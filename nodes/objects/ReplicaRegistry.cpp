@@ -17,7 +17,7 @@ struct Entry {
 struct Registry {
   std::mutex lock;  // a replica's end takes it, so drop no replica under it
   std::unordered_map<const TNode*, std::vector<Entry>> entries;  // guarded by lock
-  std::atomic<bool> isEmpty = true;  // spares event delivery the lock
+  std::atomic<bool> isEmpty = true;                              // spares event delivery the lock
 };
 
 Registry& TheRegistry() {
