@@ -67,6 +67,15 @@ ErrorNumber TStoreFile::OpenFolder(OpenFile& folder) const {
   return !fFolder || fFolder->IsSameItem(status) ? kNoError : kENOENT;
 }
 
+bool TStoreFile::FolderLacks(const TString& name) const {
+  OpenFile folder;
+  if (OpenFolder(folder) != kNoError) return false;
+  if (!Files::IsItemName(name.Utf8())) return true;
+  FileStatus status;
+  const ErrorNumber error = Files::Status(Files::Place(folder.descriptor(), name.Str()), status);
+  return error == kENOENT || error == kENAMETOOLONG;
+}
+
 bool TStoreFile::Read(TPropertyInfoList& list, std::optional<FileTime> newerThan) const {
   OpenFile folder;
   if (OpenFolder(folder) != kNoError) return !newerThan;

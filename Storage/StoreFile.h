@@ -42,6 +42,10 @@ class TStoreFile {
   // modified after it.
   bool Read(TPropertyInfoList& list, std::optional<FileTime> newerThan = std::nullopt) const;
 
+  // Whether the folder certainly has no item of that name. False when the folder cannot be reached
+  // or searched.
+  bool FolderLacks(const TString& name) const;
+
   enum class WhenMissing { Create, LeaveMissing };
   StoreFlush Flush(TPropertyInfoList& list, WhenMissing whenMissing) const;
 

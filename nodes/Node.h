@@ -48,6 +48,7 @@ class WvVKNode;
 class YBItemDecoration;
 enum VolumeEvent : unsigned long;
 struct TNodeOverflow;
+struct TTempProperties;
 struct ZqDesc;
 
 class TNode {
@@ -702,6 +703,8 @@ class TNode {
   // The part of SetFSInfo that may run under the parent's list lock. Gives the old record, or null
   // when the new one was refused.
   TFSInfo::Ptr ExchangeRecord(const TFSInfo::Ptr& record);
+
+  std::shared_ptr<const TTempProperties> TemporaryProperties() const;  // mostly null
 
   // A folder of 100,000 items has as many nodes: what few of them need belongs in the overflow.
 

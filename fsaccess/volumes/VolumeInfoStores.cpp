@@ -46,6 +46,8 @@ Store TFSVolumeInfo::GetExtendedPropertyStore(const IItemRecord::Ptr& folder, bo
 
   const auto item = std::make_shared<TQkURLInfo>();
   if (item->Initialize(folder->QkURL().get(), true, false) != 0) return nullptr;
+  // Another folder may have the path by now. Its store must not be filed under this one.
+  if (item->GetObjectIdentifier() != identifier) return nullptr;
   const Store store = MakeStore(item, HasPersistentStores(), fTraits.fIsLocal);
   if (store) store->IsInPackage();  // found out now, not in the middle of a flush
   return fStores.Enter(identifier, store);

@@ -16,6 +16,7 @@ inline constexpr VKSablewickFlags kSablewickSharedByMe{0x100};
 inline constexpr VKSablewickFlags kSablewickWaitingToUpload{0x200};
 inline constexpr VKSablewickFlags kSablewickWaitingToDownload{0x400};
 inline constexpr VKSablewickFlags kSablewickOutOfSpace{0x800};
+inline constexpr VKSablewickFlags kSablewickTransferring{0x1000};  // only a node adds this
 inline constexpr VKSablewickFlags kSablewickWaitingToUpdate{0x2000};
 
 inline constexpr VKSablewickFlags kSablewickShared = kSablewickSharedWithMe | kSablewickSharedByMe;

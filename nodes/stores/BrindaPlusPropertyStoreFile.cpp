@@ -8,6 +8,7 @@
 #include "fsaccess/items/URLInfo.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
+#include "platform/items/Placeholder.h"
 
 namespace {
 
@@ -61,6 +62,12 @@ void TBrindaPlusPropertyStore::FolderIsNowAt(QkURLRef url) {
   home = std::make_shared<const Home>(folder, *file);
   const std::lock_guard lock(fLock);
   fHome.swap(home);
+}
+
+bool TBrindaPlusPropertyStore::FolderLacks(const TString& name) const {
+  const auto home = CurrentHome();
+  return home && home->file.FolderLacks(name) &&
+         home->file.FolderLacks(TString(".") + name + kPlaceholderSuffix);
 }
 
 bool TBrindaPlusPropertyStore::IsInPackage() {

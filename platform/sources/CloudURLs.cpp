@@ -84,6 +84,11 @@ TRef<ZvPersonNameComponents*> qx_creatorNameComponents(QkURLRef url) {
   return state ? NameComponentsFrom(state->creator) : nullptr;
 }
 
+TRef<ZvURL*> qx_putBackURLForTrashedItemAtURL(QkURLRef url) {
+  const std::optional<tamsket::SyncState> state = CloudStateOf(url);
+  return state ? URLFrom(state->putBackPath, /*isDirectory=*/false) : nullptr;
+}
+
 TRef<QkErrorRef> qx_movePromisedItemAtURL(QkURLRef from, QkURLRef to) {
   const auto& source = RegisteredSources().cloudDrive;
   if (!source) return ErrorAbout(from, kENOTSUP);

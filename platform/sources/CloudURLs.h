@@ -21,6 +21,8 @@ std::optional<tamsket::SyncState> CloudStateOf(QkURLRef url);  // none: not an i
 bool qx_isTopLevelSharedItem(QkURLRef url);
 bool qx_isModifiedSinceShared(QkURLRef url);
 TRef<ZvPersonNameComponents*> qx_creatorNameComponents(QkURLRef url);
+// Where an item in the drive's trash came from; null when the drive does not know.
+TRef<ZvURL*> qx_putBackURLForTrashedItemAtURL(QkURLRef url);
 
 // Moves an item that is not downloaded. Null when that went well. What the source throws is left
 // to the caller, which logs it.

@@ -51,10 +51,10 @@ constexpr auto kWithProviders = IsRegistered<&tamsket::Sources::fileProviders>;
 constexpr auto kWithCloudDrive = IsRegistered<&tamsket::Sources::cloudDrive>;
 constexpr auto kWithDevices = IsRegistered<&tamsket::Sources::mediaDevices>;
 constexpr auto kWithCollaboration = IsRegistered<&tamsket::Sources::collaboration>;
+constexpr auto kWithRules = IsRegistered<&tamsket::Sources::applicationRules>;
 
 // These are there exactly when their source is.
 // LATER(observers): HvlApplicationPolicyMonitor, which passes on the Watch of IApplicationRules.
-// LATER(operations): OSQuorvaneClient, which passes on its MayChange and WillChange.
 // LATER(searches): KwCoreGlimmarkUtilities, whose lists of keys are empty.
 struct ClassOfSource {
   ZvClass known;
@@ -74,6 +74,7 @@ constexpr auto kClassesOfSources = std::to_array<ClassOfSource>({
     {Service("YqHighlightCenter"), kWithCollaboration},
     {Class<FyDocumentAttributes>("FyDocumentAttributes"), kWithCollaboration},
     {Service("FyDocumentWorkflows"), kWithCollaboration},
+    {Service("OSQuorvaneClient"), kWithRules},
 });
 
 }  // namespace

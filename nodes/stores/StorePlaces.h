@@ -1,0 +1,31 @@
+// Where a node's records are kept: in which folder's store, and under which name.
+//
+// As a rule that is the store of the node's parent, under the node's name. A few folders, a
+// volume's root and the home folder among them, keep theirs in their own store under ".", since the
+// user may not be able to write above them. An icon's position belongs to the window of the parent,
+// so it stays there even for those.
+//
+// Nodes hold no store. They ask their volume each time. Any thread may call, under no lock.
+#pragma once
+
+#include "nodes/Node.h"
+
+bool CanHaveRecords(const TFSInfo& record);
+
+// Both are empty for a node that needs its parent and has none.
+TNodePtr FolderOfRecords(const TNode& node);
+TNodePtr FolderOfPosition(const TNode& node);
+
+// The item's name; of a placeholder, the name of the item that it stands for.
+TString StoreNameOf(const TFSInfo& record);
+
+// The store in the folder itself, which learns the folder's path on the way. With `create` it is
+// made and read. Null for no folder.
+TNode::Store StoreIn(const TNodePtr& folder, bool create);
+// One that is in use already, found without the disk.
+TNode::Store StoreInUse(const TNodePtr& folder);
+
+// Has the changed stores written, now or within a few seconds.
+inline void RequestFlush(const TNode& node) {
+  node.RequestInternalTask(kTaskFlushVolumes);
+}

@@ -1,0 +1,12 @@
+// Tells the rules for applications (tamsket::IApplicationRules) what is about to happen to one that
+// may carry system extensions. Without such rules everything is allowed. Any thread may call.
+#pragma once
+
+#include "platform/items/URL.h"
+#include "platform/objects/Error.h"
+
+// LATER(operations): the calls for deleting, and the questions that pass on MayChange.
+struct OSQuorvaneClient {
+  // An error forbids it.
+  static TRef<QkErrorRef> willReplaceAppAtURL(QkURLRef application, QkURLRef with);
+};
