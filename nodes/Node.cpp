@@ -7,6 +7,8 @@
 #include "fsinfo/providers/DetachedSyncRoots.h"
 #include "nodes/NodeOverflow.h"
 #include "nodes/children/ChildrenList.h"
+#include "nodes/children/RecordOrder.h"
+#include "nodes/globals/GlobalNodes.h"
 #include "nodes/objects/ObjectNodes.h"
 #include "platform/sources/ProviderItem.h"
 
@@ -94,7 +96,7 @@ void TNode::SetFSInfo(TFSInfo::Ptr record, bool keepProviderItem) {
   const bool hadProvider = item && GetYBProvider();
   const bool changesVolume = IsOnAnotherVolume(*record, *before, GetVolumeInfo());
 
-  if (!ExchangeRecord(record)) return;
+  if (!ExchangeRecordAndPlace(record)) return;
 
   if (item && !record->GetYBItem()) {
     const bool isDetachedRoot =
@@ -105,6 +107,24 @@ void TNode::SetFSInfo(TFSInfo::Ptr record, bool keepProviderItem) {
     Volume volume = VolumeInfoFor(GetParent(), *record);
     if (volume && volume->VRefNum() != 0) SetVolumeInfo(std::move(volume));
   }
+}
+
+TFSInfo::Ptr TNode::ExchangeRecordAndPlace(const TFSInfo::Ptr& record) {
+  TFSInfo::Ptr old;
+  {
+    const StParentLocked parent(*this);
+    if (parent.List() && !HaveSamePlace(*GetFSInfo(), *record)) {
+      parent.List()->ChangeChild(*this, [&] { old = ExchangeRecord(record); });
+    } else {
+      old = ExchangeRecord(record);
+    }
+  }
+  // A volume is in the super root's list too, which is short.
+  if (old && old->IsVolumeRoot() && !HaveSamePlace(*old, *record)) {
+    if (const TNodePtr root = TGlobalNodes::GetIfMade(GlobalNode::kRoot))
+      root->GetChildrenList()->InvalidateSortOrder();
+  }
+  return old;
 }
 
 TFSInfo::Ptr TNode::ExchangeRecord(const TFSInfo::Ptr& record) {

@@ -700,8 +700,9 @@ class TNode {
   UnfairLock& InfoLock() const;
   TNodeOverflow& Overflow();  // under the info lock
 
-  // The part of SetFSInfo that may run under the parent's list lock. Gives the old record, or null
-  // when the new one was refused.
+  // Both give the old record, or null when the new one was refused. The first runs the second under
+  // the parent's list lock, so that no search misses the node under its new name.
+  TFSInfo::Ptr ExchangeRecordAndPlace(const TFSInfo::Ptr& record);
   TFSInfo::Ptr ExchangeRecord(const TFSInfo::Ptr& record);
 
   std::shared_ptr<const TTempProperties> TemporaryProperties() const;  // mostly null

@@ -8,6 +8,24 @@
 #include "nodes/children/SearchAids.h"
 #include "platform/metadata/MetadataItem.h"
 
+namespace {
+
+auto IsBefore(const TFSInfo& record) {
+  return [&record](const TNodePtr& child) { return IsOrderedBefore(*child->GetFSInfo(), record); };
+}
+
+// In a sorted range; its end when the child is not there.
+TNodePtrs::iterator Locate(const TNode& child, TNodePtrs::iterator begin, TNodePtrs::iterator end) {
+  const TFSInfo::Ptr record = child.GetFSInfo();
+  for (auto other = std::partition_point(begin, end, IsBefore(*record)); other != end; ++other) {
+    if (*other == &child) return other;
+    if (IsOrderedBefore(*record, *(*other)->GetFSInfo())) break;
+  }
+  return end;
+}
+
+}  // namespace
+
 TChildrenList::TChildrenList(TNode& owner) : TFolderState(owner) {}
 
 // The children need no detaching: a weak reference to a dying folder is empty already.
@@ -59,18 +77,16 @@ void TChildrenList::InvalidateSortOrder() {
 void TChildrenList::ChangeChild(TNode& child, const std::function<void()>& change) {
   const std::lock_guard guard(fMutex);
   const TString name = child.Name();
+  const Position sortedEnd = fChildren.begin() + static_cast<ptrdiff_t>(fSortedCount);
+  const Position from = Locate(child, fChildren.begin(), sortedEnd);
   change();
   NoteForRenames(child);
   // A listing that is under way may have seen neither name.
   if (child.Name() != name) child.fJoinedAt = ++fGenerationCount;
 
-  const Position sortedEnd = fChildren.begin() + static_cast<ptrdiff_t>(fSortedCount);
-  const Position from = std::find(fChildren.begin(), sortedEnd, &child);
   if (from == sortedEnd) return;
   const TFSInfo::Ptr record = child.GetFSInfo();
-  const auto staysBefore = [&](const TNodePtr& other) {
-    return IsOrderedBefore(*other->GetFSInfo(), *record);
-  };
+  const auto staysBefore = IsBefore(*record);
   TNodePtr moving = std::move(*from);
   Position to = std::partition_point(fChildren.begin(), from, staysBefore);
   if (to != from) {
@@ -83,9 +99,7 @@ void TChildrenList::ChangeChild(TNode& child, const std::function<void()>& chang
 
 TChildrenList::Position TChildrenList::LowerBounds(const TFSInfo& record) {
   SortListIfNeeded();
-  return std::ranges::partition_point(fChildren, [&](const TNodePtr& child) {
-    return IsOrderedBefore(*child->GetFSInfo(), record);
-  });
+  return std::ranges::partition_point(fChildren, IsBefore(record));
 }
 
 TNodePtr TChildrenList::Find(const TFSInfo& record) {

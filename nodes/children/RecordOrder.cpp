@@ -59,6 +59,11 @@ bool IsSameItem(const TFSInfo& a, const TFSInfo& b) {
   return a.VirtualType() == FSInfoVirtualType::MediaDevice ? a.SameIdentity(b) : a.Equal(b);
 }
 
+bool HaveSamePlace(const TFSInfo& a, const TFSInfo& b) {
+  return !a.IsVirtual() && !b.IsVirtual() && a.Name() == b.Name() &&
+         KnownObjectIdentifier(a) == KnownObjectIdentifier(b);
+}
+
 std::vector<uint32_t> SortedPositions(std::span<const TFSInfo::Ptr> records) {
   std::vector<uint32_t> positions(records.size());
   std::iota(positions.begin(), positions.end(), 0);

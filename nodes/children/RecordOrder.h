@@ -14,6 +14,8 @@ uint64_t KnownObjectIdentifier(const TFSInfo& record);
 // names alone decide.
 bool IsOrderedBefore(const TFSInfo& a, const TFSInfo& b);
 bool IsSameItem(const TFSInfo& a, const TFSInfo& b);
+// True only when one record can take the other's place without disturbing the order.
+bool HaveSamePlace(const TFSInfo& a, const TFSInfo& b);
 
 // The positions of the records, in the order above. Safe while another thread renames them.
 std::vector<uint32_t> SortedPositions(std::span<const TFSInfo::Ptr> records);
