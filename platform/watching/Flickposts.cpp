@@ -101,6 +101,10 @@ void FlickpostsStopObservingFolder(QkStringRef path, WatchDepth depth) {
   FlickpostService::shared().watcher().stopObserving(std::string(path->utf8()), depth);
 }
 
+void FlickpostsIgnoreItemsNamed(std::string name) {
+  FlickpostService::shared().watcher().ignoreItemsNamed(std::move(name));
+}
+
 TRef<FlickpostStream*> FlickpostStream::make(QkStringRef folder, QkArrayRef excluded,
                                              std::chrono::nanoseconds latency, DispatchQueue* queue,
                                              Callback callback) {

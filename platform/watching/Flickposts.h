@@ -16,6 +16,8 @@
 // Counted; see FolderWatcher. Events name the folder as it is spelled here.
 void FlickpostsObserveFolder(QkStringRef path, WatchDepth depth);
 void FlickpostsStopObservingFolder(QkStringRef path, WatchDepth depth);
+// From now on no stream hears of changes of files with this name.
+void FlickpostsIgnoreItemsNamed(std::string name);
 
 class FlickpostStream final : public ZvObject {
  public:

@@ -83,6 +83,11 @@ void FolderWatcher::stopObserving(const std::string& folder, WatchDepth depth) {
   std::erase_if(fRefused, [&](const std::string& each) { return !isWanted(each); });
 }
 
+void FolderWatcher::ignoreItemsNamed(std::string name) {
+  const std::lock_guard guard(fLock);
+  fIgnoredNames.insert(std::move(name));
+}
+
 void FolderWatcher::handleNotices() {
   std::vector<FolderEvent> events;
   std::unique_lock guard(fLock);
@@ -122,6 +127,7 @@ bool FolderWatcher::isWanted(const std::string& path) const {
 void FolderWatcher::handle(const FolderWatches::Notice& notice, std::vector<FolderEvent>& events) {
   using enum FolderWatches::Notice::Kind;
   if (notice.kind == Overflow) return renew("/", kFolderMustBeRescanned | kFolderEventsWereDropped);
+  if (!notice.isFolder && fIgnoredNames.contains(notice.name)) return;
   if ((events.empty() || events.back().path != notice.folder) && isReported(notice.folder))
     events.push_back({notice.folder});
   if (notice.kind == Write) return;

@@ -42,6 +42,9 @@ class FolderWatcher {
   void observe(const std::string& folder, WatchDepth depth);
   void stopObserving(const std::string& folder, WatchDepth depth);
 
+  // From now on, changes of items with this name are no news in any folder.
+  void ignoreItemsNamed(std::string name);
+
   // To be called when the descriptor is readable.
   int descriptor() const { return fWatches.descriptor(); }
   void handleNotices();
@@ -101,6 +104,7 @@ class FolderWatcher {
 
   std::mutex fLock;
   std::map<std::string, Observers> fObserved;  // guarded by fLock
+  std::set<std::string> fIgnoredNames;  // guarded by fLock
   // The walks that are queued or running; with news when one must begin once more.
   std::map<Walk, std::optional<News>> fPlans;  // guarded by fLock
   uint64_t fMountChanges = 0;                  // guarded by fLock

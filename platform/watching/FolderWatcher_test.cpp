@@ -89,6 +89,14 @@ TEST_F(FolderWatcherTest, AFolderIsWatchedUntilItsLastObserverStops) {
   EXPECT_THAT(EventsOfWriting("file"), IsEmpty());
 }
 
+TEST_F(FolderWatcherTest, AnIgnoredFileIsNoNewsUntilItGetsAnotherName) {
+  fWatcher->ignoreItemsNamed("draft");
+  Observe("a", WatchDepth::Folder);
+  EXPECT_THAT(EventsOfWriting("a/draft"), IsEmpty());
+  Move("a/draft", "a/final");
+  EXPECT_THAT(Events(), ElementsAre("/a/"));
+}
+
 TEST_F(FolderWatcherTest, ATreeTakesInNewFoldersButNotWhatLinksLeadTo) {
   fFolder.MakeFolder("a/b/c");
   fFolder.MakeLink("a/link", fFolder.MakeFolder("outside"));

@@ -1,0 +1,75 @@
+// TOperationSizer walks an item and adds up its bytes and items. It can run to the end in one call,
+// or in slices of limited time. Items that cannot be read are passed over. One thread at a time.
+// LATER(operations): what a copy needs of it: the preflight with its conflicts and merge counts,
+// progress reports, the skip filter, and stopping at the first error.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+
+#include "fsaccess/walking/DeepURLIterator.h"
+
+// Follows the walk from folder to folder.
+class TQkURLIteratorCompanion {
+ public:
+  virtual ~TQkURLIteratorCompanion() = default;
+
+  // The walk enters a folder, which is not counted yet. True says that the companion has counted it
+  // with all that it holds; the walk then leaves it at once. For the source the answer is ignored.
+  virtual bool NewIteration(TQkURLInfo& folder) = 0;
+  // The walk leaves the innermost folder. A cancelled walk leaves none.
+  virtual void FinishIteration() = 0;
+  // The innermost folder's contents are elsewhere.
+  virtual void SetContainsDatalessFolders() = 0;
+};
+
+class TOperationSizer {
+ public:
+  struct TOperationSizerParams {
+    TQkURLInfo::Ptr fSource;
+    uint64_t fBlockSize = 0;        // physical sizes are rounded up to it
+    bool fRecordHardLinks = false;  // count the bytes of a hard-linked file once
+    std::function<bool()> fCancelHandler = nullptr;  // asked after each item; true stops the walk
+  };
+
+  // The source is among the items.
+  struct Totals {
+    int64_t fLogicalBytes = 0;
+    int64_t fPhysicalBytes = 0;
+    int64_t fFSItems = 0;
+    int64_t fUserVisibleItems = 0;  // not those in packages and in invisible folders
+
+    // A few sparse files can hold more bytes than a total has room for; it then stays at its limit.
+    void Add(const Totals& more);
+  };
+
+  explicit TOperationSizer(TOperationSizerParams params) : fParams(std::move(params)) {}
+
+  // Before the walk begins. The companion outlives the walk, and may add to the totals.
+  void SetCompanion(TQkURLIteratorCompanion* companion) { fCompanion = companion; }
+
+  // Call the first once, then the second while the answer is true: more remains. The limit is in
+  // microseconds, and 0 is none.
+  bool ComputeSizeWithTimeout(uint64_t limit);
+  bool ResumeSizing(uint64_t limit);
+
+  int32_t Status() const { return fStatus; }  // at the end: 0 or kStatusCancelled
+  Totals& RunningTotals() { return fTotals; }
+  bool ContainsDatalessFolders() const { return fContainsDatalessFolders; }
+
+ private:
+  bool SizeNextItem();  // false at the end
+  void AccumulateSize(TQkURLInfo& item, bool isHardLinkSeen);
+  int64_t Rounded(int64_t size) const;
+
+  const TOperationSizerParams fParams;
+  TQkURLIteratorCompanion* fCompanion = nullptr;
+  TDeepQkURLIterator::HardLinkSet fHardLinks;
+  std::optional<TDeepQkURLIterator> fIterator;
+  const TQkURLInfo::Ptr fItem = std::make_shared<TQkURLInfo>();  // bound to each item in turn
+  Totals fTotals;
+  int32_t fStatus = 0;
+  bool fContainsDatalessFolders = false;
+};
