@@ -221,8 +221,6 @@ class TNode {
   // As a client asks for it. Without a request, a real item is synchronised on this thread.
   void Synchronize(bool hasRequest, NodeRequestOptions options);
   void RequestSynchronize(NodeRequestOptions options);
-  void RequestInternalTask(uint32_t kind, const TPropertyValue& value,
-                           NodeRequestOptions options) const;
 
   // Whether a request waits already, which then takes these options too. If not, the caller's is
   // the one that waits, and runs with the options that ClearSyncRequested gives for its own.
@@ -362,10 +360,10 @@ class TNode {
   int32_t UpdateSizeInfo();                          // sizes a folder on the caller's thread
   void RecalculateFreeSpaceAndCapacity(bool force);  // of the node's volume, and tells observers
 
-  // A result is dropped when another was accepted since its generation was read.
+  // A result is dropped (false) when another was accepted since its generation was read.
   static constexpr int64_t kAnySizingGeneration = -1;
   int64_t SizingGeneration() const;
-  void SetSizeProperties(const TFolderSizeRecord& sizes, int64_t generation,
+  bool SetSizeProperties(const TFolderSizeRecord& sizes, int64_t generation,
                          bool containsDatalessFolders);
   void SetSizesAreValid(bool valid);
 

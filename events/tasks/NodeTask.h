@@ -20,6 +20,7 @@ class TNodeTask {
   NodeTaskKind Kind() const { return fKind; }
   Property GetProperty() const { return fProperty; }
   const TPropertyValue& Value() const { return fValue; }
+  NodeRequestOptions ValueAsOptions() const { return fValue.As<NodeRequestOptions>({}).value; }
   NodeRequestOptions RequestOptions() const { return fRequestOptions; }
 
   // The node to work on. A task that looks for a node replaces it with what it found, or with none.

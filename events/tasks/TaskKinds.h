@@ -1,5 +1,5 @@
 // The kinds of tasks that the library posts for itself, with the value that each carries. Those
-// that clients ask for stand in tamsket/Tasks.h. TaskKinds.cpp says what each kind does, and where.
+// that clients ask for stand in tamsket/Tasks.h. TaskTable.cpp says what each kind does, and where.
 #pragma once
 
 #include "tamsket/Tasks.h"

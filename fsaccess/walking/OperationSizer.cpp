@@ -37,6 +37,7 @@ bool TOperationSizer::ComputeSizeWithTimeout(uint64_t limit) {
 bool TOperationSizer::ResumeSizing(uint64_t limit) {
   const uint64_t start = TTime::MicrosecondsSinceStartup();
   for (;;) {
+    const StAutoreleaseScope scope;
     const bool hasMore = SizeNextItem();
     if (fParams.fCancelHandler && fParams.fCancelHandler()) {
       fStatus = kStatusCancelled;

@@ -27,9 +27,7 @@ VK_ENUM(NodeTaskKind){
 
     kTaskCreateFolder = 20,
     kTaskCreateAlias = 21,
-    kTaskCreateFile = 24,
-    kTaskCreateLocation = 25,
-    kTaskCreateClipping = 26,
+    kTaskCreateFile = 24,  // also a location or a clipping
 
     kTaskEjectVolume = 30,
     kTaskUnmountVolume = 31,

@@ -10,7 +10,7 @@
 #include "fsaccess/items/URLInfo.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/Node.h"
-#include "nodes/children/LookupOptions.h"
+#include "events/watching/ChangeOptions.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"
 #include "nodes/volumes/VolumeFavorites.h"
@@ -73,7 +73,7 @@ void LookAgainLater(QkURLRef url) {
   }
   TSystemNotificationTask::SystemNotificationQueue()->after(kSecondLookDelay, [path] {
     if (TNode::IsContextOpen())
-      ExceptionSafeBlock([&] { TNode::HandleChange(path, kLookupSyncsMountFolders); });
+      ExceptionSafeBlock([&] { TNode::HandleChange(path, kChangeIsUnmount); });
   });
 }
 

@@ -1,0 +1,33 @@
+#include "events/tasks/NodeRequest.h"
+
+#include <mutex>
+#include <utility>
+
+#include "events/ClientNotifier.h"
+#include "foundation/RefCount.h"
+
+TRef<TNodeRequest*> TNodeRequest::Make(TClientChangeNotifier* notifier) {
+  return TAutoRef<TNodeRequest*>(new TNodeRequest(notifier));
+}
+
+TNodeRequest::TNodeRequest(TClientChangeNotifier* notifier) : fNotifier(notifier) {}
+
+TNodeRequest::~TNodeRequest() = default;
+
+TNodeTask::Ptr TNodeRequest::GetTask() const {
+  const std::lock_guard guard(fLock);
+  return fTask;
+}
+
+void TNodeRequest::SetTask(TNodeTask::Ptr task) {
+  const std::lock_guard guard(fLock);
+  fTask.swap(task);  // the old task goes after the lock
+}
+
+void TNodeRequest::AddPtrReference() {
+  TRefCount::Retain(fRefCount);
+}
+
+void TNodeRequest::RemovePtrReference() {
+  if (TRefCount::Release(fRefCount)) delete this;
+}

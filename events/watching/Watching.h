@@ -1,0 +1,11 @@
+// Which folders of the graph are watched. See also TNode::UpdateWatches.
+#pragma once
+
+#include "nodes/NodePtr.h"
+
+// For a task that is about to list the node: afterwards an observed folder is watched where it is
+// now, so that no change falls between the watch and the listing. It may wait for the disk.
+void WatchBeforeListing(const TNodePtr& node);
+
+// Whether every change at and below the folder is reported.
+bool IsInWatchedTree(const TNodePtr& folder);

@@ -1,0 +1,154 @@
+// The sizes that a node has: a folder's totals, their copy in the folder store, and the space of a
+// volume.
+#include <mutex>
+
+#include "foundation/Time.h"
+#include "fsaccess/volumes/VolumeInfo.h"
+#include "nodes/children/ChildrenList.h"
+#include "nodes/stores/BrindaPlusPropertyStore.h"
+#include "platform/threads/RunLoop.h"
+
+namespace {
+
+// A size in the store holds while the date beside it is the item's modification date.
+struct CachedSize {
+  Property size;
+  Property date;
+  Property obsolete;  // how the size was stored before it had a date
+};
+constexpr CachedSize kCachedPhysical = {prCachedPhysicalSize, prCachedPhysicalTimeStamp,
+                                        prObsoleteCachedPhysicalSize};
+constexpr CachedSize kCachedLogical = {prCachedLogicalSize, prCachedLogicalTimeStamp,
+                                       prObsoleteCachedLogicalSize};
+
+// A store keeps dates to 1/65536 of a second, the disk to a nanosecond.
+bool AreSameInStore(QkAbsoluteTime a, QkAbsoluteTime b) {
+  UTCDateTime storedA;
+  UTCDateTime storedB;
+  return WzConvertQkAbsoluteTimeToUTCDateTime(a, storedA) == kStatusOK &&
+         WzConvertQkAbsoluteTimeToUTCDateTime(b, storedB) == kStatusOK && storedA == storedB;
+}
+
+int64_t ReadCachedSize(const TNode& node, const CachedSize& codes) {
+  QkAbsoluteTime date = 0;
+  int64_t size = 0;
+  TPropertyReference dateReference(&date);
+  TPropertyReference sizeReference(&size);
+  const bool holds =
+      node.GetExtendedProperty(codes.date, dateReference, /*load=*/true) == kStatusOK &&
+      AreSameInStore(date, node.GetFSInfo()->GetModificationDate()) &&
+      node.GetExtendedProperty(codes.size, sizeReference, /*load=*/true) == kStatusOK;
+  return holds ? size : kSizeUnavailable;
+}
+
+void WriteCachedSizes(const TNode& node, const TFolderSizeRecord& sizes,
+                      const PropertySet& changed) {
+  const TFSInfo::Ptr record = node.GetFSInfo();
+  if (!changed.contains(prPhysicalSize) && !changed.contains(prLogicalSize)) return;
+  if (record->IsVirtual() || !node.IsSynchingAppropriate()) return;
+  TString key;
+  const bool mayOpen = sizes.fVisibleItemCount != 0 && !IsMainThread();
+  const TNode::Store store =
+      node.GetExtendedPropertyStoreAndKeyForProperty(mayOpen, prLogicalSize, key);
+  if (!store) return;
+
+  // The size of a plain folder is not worth a store file of its own.
+  const bool dontMarkDirty = !record->IsPackage() && store->IsEmpty();
+  const auto write = [&](const CachedSize& codes, int64_t size) {
+    store->RemoveProperty(key, codes.obsolete);
+    if (size == kSizeUnavailable) {
+      store->RemoveProperty(key, codes.date);
+      store->RemoveProperty(key, codes.size);
+      return;
+    }
+    QkAbsoluteTime date = record->GetModificationDate();
+    store->SetProperty(key, codes.date, TPropertyReference(&date), dontMarkDirty);
+    store->SetProperty(key, codes.size, TPropertyReference(&size), dontMarkDirty);
+  };
+  if (changed.contains(prPhysicalSize)) write(kCachedPhysical, sizes.fPhysicalSize);
+  if (changed.contains(prLogicalSize)) write(kCachedLogical, sizes.fLogicalSize);
+  if (store->IsDirty()) node.RequestInternalTask(kTaskFlushVolumes);
+}
+
+PropertySet Differences(const std::optional<TFolderSizeRecord>& old, const TFolderSizeRecord& now) {
+  PropertySet changed;
+  if (!old || old->fLogicalSize != now.fLogicalSize) changed.insert(prLogicalSize);
+  if (!old || old->fPhysicalSize != now.fPhysicalSize) changed.insert(prPhysicalSize);
+  if (!old || old->fItemCount != now.fItemCount) changed.insert(prDeepItemCount);
+  if (!old || old->fVisibleItemCount != now.fVisibleItemCount)
+    changed.insert(prDeepVisibleItemCount);
+  return changed;
+}
+
+struct Space {
+  explicit Space(const TFSVolumeInfo& volume)
+      : reclaimable(volume.GetReclaimableSpace()),
+        available(volume.GetFreeSpace() + reclaimable),
+        capacity(volume.GetCapacity()),
+        used(volume.VolumeSize()) {}
+
+  int64_t reclaimable;
+  int64_t available;
+  int64_t capacity;
+  int64_t used;
+};
+
+}  // namespace
+
+int64_t TNode::SizingGeneration() const {
+  const TFolderState* const state = GetChildrenList();
+  return state ? state->fSizingGeneration.load() : 0;
+}
+
+bool TNode::SetSizeProperties(const TFolderSizeRecord& found, int64_t generation,
+                              bool containsDatalessFolders) {
+  TFolderState* const state = GetChildrenList();
+  if (!state) return false;
+  TFolderSizeRecord sizes = found;
+  // Only the provider knows how much the folders hold whose contents are elsewhere.
+  if (containsDatalessFolders && GetYBProvider()) sizes.fLogicalSize = kSizeUnavailable;
+
+  std::optional<TFolderSizeRecord> old;
+  {
+    // Under the info lock, so that a record that takes this one's place inherits the sizes.
+    const std::lock_guard guard(InfoLock());
+    if (generation >= 0 && generation < state->fSizingGeneration) return false;
+    ++state->fSizingGeneration;
+    old = fFSInfo->Stored(&TFSInfoOverflow::folderSize);
+    fFSInfo->SetFolderSizeRecord(sizes);
+    fFSInfo->Set(RecordFlag::kSizesKnown | RecordFlag::kSizesWanted);
+  }
+  const PropertySet changed = Differences(old, sizes);
+  WriteCachedSizes(*this, sizes, changed);
+  SendNotifications(changed);
+  return true;
+}
+
+void TNode::SetSizesAreValid(bool valid) {
+  if (TFolderState* const state = GetChildrenList(); state && !valid) ++state->fSizeChanges;
+  const std::lock_guard guard(InfoLock());
+  fFSInfo->Set(RecordFlag::kSizesKnown, valid);
+}
+
+std::pair<int64_t, int64_t> TNode::GetCachedPackageSize() const {
+  return {ReadCachedSize(*this, kCachedLogical), ReadCachedSize(*this, kCachedPhysical)};
+}
+
+void TNode::RecalculateFreeSpaceAndCapacity(bool force) {
+  const Volume volume = GetVolumeInfo();
+  if (!volume) return;
+  const Space before(*volume);
+  volume->RecalculateFreeSpaceAndCapacity(force);
+  const Space now(*volume);
+
+  const TNodePtr root = GetVolume(/*byNumber=*/false);
+  if (!root) return;
+  std::vector<Property> changed;
+  if (now.available != before.available) changed.push_back(prFreeSpace);
+  if (now.reclaimable != before.reclaimable) changed.push_back(prReclaimableSpace);
+  if (now.capacity != before.capacity) changed.push_back(prCapacity);
+  if (now.used != before.used) changed.push_back(prLogicalSize);
+  root->SendNotifications(changed);
+  if (TFolderState* const state = root->GetChildrenList())
+    state->SetLastResizeTime(TTime::MicrosecondsSinceStartup());
+}
