@@ -97,8 +97,9 @@ int32_t HandleFetchClippingData(const TNodeTask::Ptr& task, const TNodePtr& node
   TRef<QkDictionaryRef> clipping;
   const int32_t status = record->CopyClippingDataFromFile(clipping);
   if (status != kStatusOK || !clipping) return status;
-  return Answer(*task, status,
-                {kEventClippingData, node, Property(record->GetType()), ValueOrNone(clipping), task});
+  return Answer(
+      *task, status,
+      {kEventClippingData, node, Property(record->GetType()), ValueOrNone(clipping), task});
 }
 
 int32_t HandleFetchBookmarkData(const TNodeTask::Ptr& task, const TNodePtr& node) {

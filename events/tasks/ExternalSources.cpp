@@ -64,11 +64,9 @@ bool HoldsAccountsOrLibraries(Kind kind) {
 
 void ObserveCloudNotices(const TNodePtr& container) {
   // A callback may still run after its removal.
-  const auto callback = [weak = TWeakNodePtr(container)](QkNotificationCenter&, const void*,
-                                                         QkStringRef name, QkTypeRef,
-                                                         QkDictionaryRef) {
-    StratafileLibraryCallBack(weak.Lock(), name);
-  };
+  const auto callback = [weak = TWeakNodePtr(container)](
+                            QkNotificationCenter&, const void*, QkStringRef name, QkTypeRef,
+                            QkDictionaryRef) { StratafileLibraryCallBack(weak.Lock(), name); };
   for (ZvString* name : {QXContainerListDidChangeNotification, QXAccountTokenDidChangeNotification})
     QkNotificationCenter::local().addObserver(container.get(), name, nullptr, callback);
 }

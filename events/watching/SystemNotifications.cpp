@@ -104,8 +104,8 @@ TSystemNotificationTask::TSystemNotificationTask()
   for (const ObservedNotice& notice : ObservedNotices()) {
     notice.center.addObserver(
         this, notice.name, nullptr,
-        [callback = notice.callback](QkNotificationCenter&, const void*, QkStringRef,
-                                          QkTypeRef, QkDictionaryRef info) { callback(info); });
+        [callback = notice.callback](QkNotificationCenter&, const void*, QkStringRef, QkTypeRef,
+                                     QkDictionaryRef info) { callback(info); });
   }
   // A registration outlives a close, and nothing was reported for its folder since.
   if (const TNodePtr boot = TGlobalNodes::GetIfMade(GlobalNode::kBoot))

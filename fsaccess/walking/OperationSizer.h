@@ -29,8 +29,8 @@ class TOperationSizer {
  public:
   struct TOperationSizerParams {
     TQkURLInfo::Ptr fSource;
-    uint64_t fBlockSize = 0;        // physical sizes are rounded up to it
-    bool fRecordHardLinks = false;  // count the bytes of a hard-linked file once
+    uint64_t fBlockSize = 0;                         // physical sizes are rounded up to it
+    bool fRecordHardLinks = false;                   // count the bytes of a hard-linked file once
     std::function<bool()> fCancelHandler = nullptr;  // asked after each item; true stops the walk
   };
 

@@ -2,6 +2,7 @@
 // in tasks, so that one volume that does not answer holds up no notice about another.
 #include <chrono>
 
+#include "events/watching/ChangeOptions.h"
 #include "events/watching/SystemNotifications.h"
 #include "foundation/Activity.h"
 #include "foundation/Cast.h"
@@ -10,7 +11,6 @@
 #include "fsaccess/items/URLInfo.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/Node.h"
-#include "events/watching/ChangeOptions.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"
 #include "nodes/volumes/VolumeFavorites.h"

@@ -104,7 +104,7 @@ class FolderWatcher {
 
   std::mutex fLock;
   std::map<std::string, Observers> fObserved;  // guarded by fLock
-  std::set<std::string> fIgnoredNames;  // guarded by fLock
+  std::set<std::string> fIgnoredNames;         // guarded by fLock
   // The walks that are queued or running; with news when one must begin once more.
   std::map<Walk, std::optional<News>> fPlans;  // guarded by fLock
   uint64_t fMountChanges = 0;                  // guarded by fLock
