@@ -342,10 +342,10 @@ class TNode {
   void CopyProperties(std::vector<TPropertyInfo> records, const Store& store);
 
   // ReconcileInternalProperties, after which the node's records follow it to a new name, and the
-  // stores at and below a folder to its new place. Whether another item has taken the node's place.
+  // stores and nodes below a folder to its new path. Whether another item has taken its place.
   bool ReconcileProperties(const TFSInfo::Ptr& fresh, TNodeEventPtrs& events,
                            bool keepProviderItem);
-  void MoveStoresAlong() const;  // the second of these, for whoever gives a folder another parent
+  void FollowMove() const;  // the second of these, for whoever gives a folder another parent
   // Call it while the node has its parent. It waits for no disk, and the records stay unless the
   // item is gone from there.
   void RemoveExtendedProperties() const;

@@ -3,6 +3,7 @@
 #include "nodes/properties/PropertyOptions.h"
 
 TFSInfo::Ptr CurrentRecordOf(TNode& node) {
+  node.Set(NodeFlag::kMoved, false);
   TFSInfo::Ptr record = node.GetFSInfo();
   if (record->IsVirtual()) return record;
   const TString path = node.Path();

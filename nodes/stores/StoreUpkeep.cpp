@@ -17,15 +17,18 @@ bool TNode::ReconcileProperties(const TFSInfo::Ptr& fresh, TNodeEventPtrs& event
 
   const TRecordsInTransit records(*this);
   const bool wasReplaced = ReconcileInternalProperties(fresh, events, keepProviderItem);
-  MoveStoresAlong();
-  records.ArriveAt(*GetFSInfo());  // not `fresh`, which may have been refused
+  // Not `fresh`, which may have been refused.
+  const TFSInfo::Ptr renamed = GetFSInfo();
+  if (renamed->Name() != current->Name()) FollowMove();
+  records.ArriveAt(*renamed);
   return wasReplaced;
 }
 
-void TNode::MoveStoresAlong() const {
+void TNode::FollowMove() const {
   if (!IsContainer() || IsVirtual()) return;
   bool hasChanges = false;
   for (const TNodePtr& folder : RecursiveChildrenAndSelf(/*observedOnly=*/false)) {
+    for (const TNodePtr& child : folder->CopyChildren()) child->Set(NodeFlag::kMoved);
     // A store that is clean learns its path when it is next asked for.
     if (const Store store = StoreInUse(folder); store && store->IsDirty()) {
       store->FolderIsNowAt(folder->CopyPathURL().get());

@@ -1,0 +1,142 @@
+// Comments and positions stay with their items, and go only with them.
+#include "nodes/properties/PropertyTest.h"
+#include "nodes/stores/RecordsInTransit.h"
+#include "platform/threads/Clock.h"
+#include "tests/PlaceholderFile.h"
+
+namespace {
+
+class StoreUpkeepTest : public PropertyTest {
+ protected:
+  // As an earlier run has left it. The graph has not seen the folder yet.
+  void Leave(const std::string& folder, const Names& names) const {
+    const auto store = TBrindaPlusPropertyStore::CreatePropertyStore(
+        Folder(folder), /*persistent=*/true, /*local=*/true);
+    TString text = "text";
+    for (const std::string& name : names)
+      store->SetProperty(Text(name), prWayfenComment, &text, /*dontMarkDirty=*/false);
+  }
+};
+
+TEST_F(StoreUpkeepTest, RecordsFollowARenameWhoeverMakesIt) {
+  const TNodePtr node = FileNode("a");
+  Children(Node());
+  Comment(node, "text");
+  Put(node, prIconSpatialLocation, Point{1, 2});
+  EXPECT_EQ(Rename(node, "b"), kStatusOK);
+  EXPECT_EQ(Saved(), "b:Iloc b:cmmt");
+
+  RenameOnDisk("b", "c");
+  Sync(Node());
+  EXPECT_EQ(CommentOf(node), "text");
+  Settle();
+  AdvanceClock(std::chrono::seconds(6));
+  Settle();
+  EXPECT_EQ(InFile(), "c:Iloc c:cmmt");
+}
+
+TEST_F(StoreUpkeepTest, UnwrittenRecordsAreSavedWhereTheirFolderHasGone) {
+  Comment(FileNode("f/sub/a"), "first");
+  Children(Node());
+  Saved();  // the next flush has to wait now
+  Comment(FileNode("f/sub/b"), "second");
+
+  RenameOnDisk("f", "g");
+  Sync(Node());
+  Folder("f/sub");
+  EXPECT_EQ(Saved("g/sub"), "a:cmmt b:cmmt");
+  EXPECT_EQ(Saved("f/sub"), "");
+}
+
+TEST_F(StoreUpkeepTest, RenamingAFolderLeavesAChildOfTheSameNameAlone) {
+  const TNodePtr folder = FolderNode("a.ybbf");
+  Comment(FileNode("a.ybbf/a.ybbf"), "of the child");
+  Put(folder, prIconSpatialLocation, Point{1, 2});
+  Rename(folder, "b.ybbf");
+  EXPECT_EQ(Saved(), "b.ybbf:Iloc");
+  EXPECT_EQ(Saved("b.ybbf"), "a.ybbf:cmmt");
+}
+
+TEST_F(StoreUpkeepTest, AFolderKeepsItsCommentWhenItsNameMakesOrUnmakesABurnFolder) {
+  const TNodePtr folder = FolderNode("f");
+  Comment(folder, "first");
+  Rename(folder, "f.ybbf");
+  EXPECT_EQ(CommentOf(folder), "first");
+  Comment(folder, "second");
+  Rename(folder, "g");
+  EXPECT_EQ(CommentOf(folder), "second");
+}
+
+TEST_F(StoreUpkeepTest, TheFirstListingRemovesOnlyTheRecordsOfItemsThatAreGone) {
+  Leave("f", {".", "/tool", "absent", "gone", "here", "not UTF-8 \xff", "pipe"});
+  File("f/here");
+  File("f/not UTF-8 \xff");
+  WritePlaceholder(At("f"), "absent");
+  mkfifo(At("f/pipe").c_str(), 0600);  // which gets no node
+  Node("f")->HandlePopulate(/*scavenge=*/true, /*prefetch=*/false);
+  EXPECT_EQ(Saved("f"), ".:cmmt absent:cmmt here:cmmt not UTF-8 \xff:cmmt pipe:cmmt");
+}
+
+TEST_F(StoreUpkeepTest, AFolderThatCannotBeListedKeepsItsRecords) {
+  for (const mode_t mode : {0300, 0400, 0000}) {
+    const std::string name = std::to_string(mode);
+    Leave(name, {"a"});
+    File(name + "/a");
+    const TNodePtr folder = Node(name);
+    folder->ScavengeProperties(/*openOnly=*/true);
+    SetMode(name, mode);
+    Children(folder);
+    folder->ScavengeProperties(/*openOnly=*/false);
+    SetMode(name, 0700);
+    EXPECT_EQ(Saved(name), "a:cmmt") << name;
+  }
+}
+
+TEST_F(StoreUpkeepTest, AnEmptyFolderInItsPlaceSaysNothingOfTheItems) {
+  Leave("f", {"a"});
+  File("f/a");
+  const TNodePtr folder = Node("f");
+  const TNode::Store store = TNode::GetExtendedPropertyStore(folder->GetFSInfo(), /*create=*/true);
+  RenameOnDisk("f", "g");
+  Folder("f");
+  folder->ScavengeProperties(/*openOnly=*/false);
+  EXPECT_FALSE(store->IsEmpty());
+}
+
+TEST_F(StoreUpkeepTest, NothingIsCleanedWhileARenameIsUnderWay) {
+  const TNodePtr node = FileNode("a");
+  Comment(node, "text");
+  const TRecordsInTransit records(*node);
+  RenameOnDisk("a", "b");
+  node->RemoveSelf(/*events=*/nullptr);
+  Node()->ScavengeProperties(/*openOnly=*/false);
+  records.ArriveAt(*Record("b"));
+  EXPECT_EQ(Saved(), "b:cmmt");
+}
+
+TEST_F(StoreUpkeepTest, ARemovedNodeTakesItsRecordsOnlyWhenItsItemIsGone) {
+  const TNodePtr stays = FileNode("stays");
+  const TNodePtr goes = FileNode("goes");
+  const TNode::Store store =
+      goes->GetExtendedPropertyStore(/*create=*/true, /*forIconPosition=*/false);
+  std::filesystem::remove(At("goes"));
+  const long holders = store.use_count();
+  for (const TNodePtr& node : {stays, goes}) {
+    Comment(node, "text");
+    node->Remove(/*removeStoreProperties=*/true, /*events=*/nullptr);
+  }
+  while (store.use_count() > holders) std::this_thread::yield();  // the work holds the store
+  EXPECT_EQ(Saved(), "stays:cmmt");
+}
+
+TEST_F(StoreUpkeepTest, ClosingTheLibraryCostsNoRecord) {
+  Comment(FileNode("f/a"), "text");
+  Children(Node("f"));
+  Close();
+  EXPECT_EQ(InFile("f"), "a:cmmt");
+  Open();
+  Children(Node("f"));
+  EXPECT_EQ(CommentOf(Node("f/a")), "text");
+}
+
+}  // namespace
