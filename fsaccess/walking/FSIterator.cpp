@@ -25,6 +25,12 @@ int32_t TFSIterator::Reset() {
   return TranslateQkError(error.get());
 }
 
+int32_t TFSIterator::ResetWithout(const FolderListing::Test& isKnown) {
+  const int32_t status = Reset();
+  if (status == 0) fEnumerator->leaveOut(isKnown);
+  return status;
+}
+
 int32_t TFSIterator::First(IChildRecord& record) {
   fEnumerator = nullptr;
   return Next(record);

@@ -30,6 +30,8 @@ class TFSIterator {
       : fFolder(folder), fKeys(keys), fProperties(properties), fLogFailures(logFailures) {}
 
   int32_t Reset();  // begins anew; the first step does it by itself
+  // The same, for a walk that passes over the items of which the caller knows enough.
+  int32_t ResetWithout(const FolderListing::Test& isKnown);
   int32_t First(IChildRecord& record);
   int32_t Next(IChildRecord& record);
   // One step to an item of any kind; -8062 when it gave nothing.

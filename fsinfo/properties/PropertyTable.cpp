@@ -241,6 +241,6 @@ int32_t TFSInfo::SetProperty(Property code, const TPropertyReference& value, con
   if (!row) return kStatusNoProperty;
   const int32_t status = row->set({*this, value, volume, options});
   // A listing that is under way may have read the item before this, and must not undo it.
-  if (status == kStatusOK) ConfirmAt(NextReading());
+  if (status == kStatusOK && !IsVirtual()) ConfirmAt(NextReading());
   return status;
 }

@@ -1,5 +1,6 @@
 #include "fsinfo/sync/ChildrenFetcher.h"
 
+#include <functional>
 #include <string>
 #include <unordered_set>
 
@@ -8,6 +9,7 @@
 #include "foundation/StoreNames.h"
 #include "fsaccess/items/NewFileCoordinator.h"
 #include "fsaccess/walking/FSIterator.h"
+#include "fsinfo/sync/UnchangedFiles.h"
 #include "platform/files/FolderReader.h"
 #include "platform/threads/Parallel.h"
 
@@ -37,12 +39,16 @@ int32_t Materialize(const TFSInfo& folder) {
   return folder.IsDatalessNow() ? TranslateQkError(error.get()) : kStatusOK;
 }
 
+}  // namespace
+
 // The record keeps the listing's URL, which knows its values already. The store's draft gets none.
-int32_t MakeChild(QkURLRef url, XjProperties properties, TFSInfo::Ptr& out) {
+int32_t TFSInfoSynchronizer::MakeChild(QkURLRef url, XjProperties properties, TFSInfo::Ptr& out) const {
   TFSInfo::Ptr child = std::make_shared<TFSInfo>();
   if (const int32_t status = child->initialize(url, properties, TFSInfo::Reference::kAsGiven))
     return status;
   if (IsStoreDraft(child->Name())) return kStatusOK;
+  child->SetReading(fReading);
+  UnchangedFiles::NoteIfSettled(*child, fStart);
 
   // The icon of an item that is being written shows the progress, and is wanted at once.
   if (child->Has(RecordFlag::kShowsProgress)) {
@@ -54,12 +60,8 @@ int32_t MakeChild(QkURLRef url, XjProperties properties, TFSInfo::Ptr& out) {
   return kStatusOK;
 }
 
-}  // namespace
-
 int32_t TFSInfoSynchronizer::FetchChildren(const Options& options) {
   if (!fParentInfo) return kStatusOK;
-  // LATER(live graph): the children of virtual containers, which come from their node's observers,
-  // browsers, lists and queries.
   if (fParentInfo->IsVirtual()) return kStatusNotSupported;
   return options.useDirectoryRead ? ReadDirectory(options.useReferenceURLs) : Iterate(options);
 }
@@ -94,8 +96,9 @@ int32_t TFSInfoSynchronizer::ReadDirectory(bool useReferenceURLs) {
       }
       entry.kind = status.kind;
     }
-    if (IsOrdinary(*entry.kind))
-      fChildren.push_back(std::make_shared<TFSInfo>(url.get(), entry, reference.get()));
+    if (!IsOrdinary(*entry.kind)) continue;
+    fChildren.push_back(std::make_shared<TFSInfo>(url.get(), entry, reference.get()));
+    fChildren.back()->SetReading(fReading);
   }
   return kStatusNotFetched;
 }
@@ -108,6 +111,11 @@ int32_t TFSInfoSynchronizer::Iterate(const Options& options) {
                               ? TFSInfo::IterationInfoPropertyKeys()
                               : TFSInfo::IterationFullSetOfPropertyKeys();
   TFSIterator walk(fParentInfo->QkURL().get(), keys, options.properties, options.logFailures);
+  if (!options.known.empty() && UnchangedFiles::CanBeToldIn(*fParentInfo)) {
+    const UnchangedFiles files(*fParentInfo, options.known, fReading);
+    if (const int32_t status = walk.ResetWithout(std::bind_front(&UnchangedFiles::Confirm, &files)))
+      return status;
+  }
   std::vector<TRef<ZvURL*>> urls;
   const int32_t status = walk.ReadURLs(urls);
 
@@ -128,13 +136,13 @@ int32_t TFSInfoSynchronizer::Iterate(const Options& options) {
   fUnreadNames = walk.UnreadNames();
   std::erase_if(fUnreadNames, IsStoreDraft);
   if (status != kStatusOK || !walk.HasMissedItems()) return status;
-  return AddRenamedChildren(options.properties);
+  return AddRenamedChildren(options);
 }
 
 // An item that is renamed after the names were read, but before its own turn, is found under
 // neither name and would be taken for removed. When a program renames many files, the first rename
 // starts a listing, so this is common.
-int32_t TFSInfoSynchronizer::AddRenamedChildren(XjProperties properties) {
+int32_t TFSInfoSynchronizer::AddRenamedChildren(const Options& options) {
   const TRef<QkURLRef> folderURL = fParentInfo->QkURL();
   OpenFile folder;
   std::vector<FolderEntry> entries;
@@ -145,9 +153,13 @@ int32_t TFSInfoSynchronizer::AddRenamedChildren(XjProperties properties) {
   std::unordered_set<std::string> names = {kStoreDraftName};
   std::unordered_set<uint64_t> identifiers;
   for (const TString& name : fUnreadNames) names.insert(name.Str());
-  for (const TFSInfo::Ptr& child : fChildren) {
-    names.insert(child->Name().Str());
-    identifiers.insert(child->GetObjectIdentifier());
+  const auto note = [&](const TFSInfo& child) {
+    names.insert(child.Name().Str());
+    identifiers.insert(child.GetObjectIdentifier());
+  };
+  for (const TFSInfo::Ptr& child : fChildren) note(*child);
+  for (const TFSInfo::Ptr& child : options.known) {
+    if (child->Reading() >= fReading) note(*child);
   }
   for (const FolderEntry& entry : entries) {
     if (!names.insert(entry.name).second) continue;
@@ -155,7 +167,7 @@ int32_t TFSInfoSynchronizer::AddRenamedChildren(XjProperties properties) {
     const TRef<ZvURL*> url =
         ZvURL::fileURL(folderURL.get(), name.get(), entry.kind == ItemKind::Folder);
     TFSInfo::Ptr child;
-    if (const int32_t status = MakeChild(url.get(), properties, child)) {
+    if (const int32_t status = MakeChild(url.get(), options.properties, child)) {
       if (status != kStatusNotFound) fUnreadNames.emplace_back(name);
     } else if (!identifiers.contains(child->GetObjectIdentifier())) {
       // One that was renamed after its turn is in the list already, under its old name.

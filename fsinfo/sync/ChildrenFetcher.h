@@ -1,11 +1,12 @@
-// TFSInfoSynchronizer makes the records of a container's children, for one synchronisation:
+// TFSInfoSynchronizer makes the records of a real folder's children, for one synchronisation:
 // FetchChildren once, then Next until it answers null.
 //
-// It only makes records, in the order of their source. It sends no events and changes no node. One
-// thread at a time.
+// It only makes records, in the order of the disk. It sends no events and changes no node. One
+// thread at a time. The children of virtual containers come from nodes/sync/VirtualChildren.h.
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "fsinfo/FSInfo.h"
@@ -20,6 +21,9 @@ class TFSInfoSynchronizer {
     bool useReferenceURLs = false;  // with the directory read: the records follow their items
     XjProperties properties = XjProperties::Skip;
     bool logFailures = false;  // of single children, as is wanted below a provider's root
+    // The children's records from before. A file that has not changed gets no new one: its old
+    // record gets this listing's reading number.
+    std::span<const TFSInfo::Ptr> known = {};
   };
 
   explicit TFSInfoSynchronizer(TFSInfo::Ptr container) : fParentInfo(std::move(container)) {}
@@ -30,6 +34,9 @@ class TFSInfoSynchronizer {
   int32_t FetchChildren(const Options& options);
 
   TFSInfo::Ptr Next();
+  std::vector<TFSInfo::Ptr> TakeAll() { return std::move(fChildren); }  // in place of Next
+
+  uint64_t Reading() const { return fReading; }  // of all its records
 
   // The children that are there but could not be read. They have no record, and whoever knows them
   // from before must not take them for removed.
@@ -40,9 +47,12 @@ class TFSInfoSynchronizer {
  private:
   int32_t ReadDirectory(bool useReferenceURLs);
   int32_t Iterate(const Options& options);
-  int32_t AddRenamedChildren(XjProperties properties);
+  int32_t AddRenamedChildren(const Options& options);
+  int32_t MakeChild(QkURLRef url, XjProperties properties, TFSInfo::Ptr& out) const;
 
   const TFSInfo::Ptr fParentInfo;  // without one there are no children
+  const uint64_t fReading = TFSInfo::NextReading();
+  const QkAbsoluteTime fStart = QkAbsoluteTimeGetCurrent();
   std::vector<TFSInfo::Ptr> fChildren;
   size_t fNextIndex = 0;
   std::vector<TString> fUnreadNames;

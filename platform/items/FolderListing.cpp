@@ -23,6 +23,19 @@ ErrorNumber FolderListing::open(const Files::Place& place, TRef<ZvString*> path,
   return Files::ReadFolder(fFolder.descriptor(), fEntries);
 }
 
+void FolderListing::leaveOut(const Test& isKnown) {
+  ForEachRangeInParallel(fEntries.size(), 4 * kItemsAtOnce, [&](size_t begin, size_t end) {
+    OpenFile own;
+    Files::Reopen(fFolder.descriptor(), own);
+    const int folder = own ? own.descriptor() : fFolder.descriptor();
+    ItemReader reader;
+    for (size_t i = begin; i < end; ++i) {
+      if (isKnown({folder, fEntries[i].name}, reader)) fEntries[i].name.clear();
+    }
+  });
+  std::erase_if(fEntries, [](const FolderEntry& entry) { return entry.name.empty(); });
+}
+
 bool FolderListing::next(Item& item) {
   if (fNext == fEntries.size()) return false;
   if (fNext % kBatchSize == 0) readBatch();

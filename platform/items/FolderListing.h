@@ -4,11 +4,14 @@
 // The values are read a batch ahead of the caller, on several threads. One thread at a time.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "platform/files/FolderReader.h"
 #include "platform/items/ResourceKeys.h"
 #include "platform/items/URL.h"
+
+class ItemReader;
 
 class FolderListing {
  public:
@@ -20,6 +23,11 @@ class FolderListing {
 
   // A symbolic link is no folder (ENOTDIR), wherever it leads.
   ErrorNumber open(const Files::Place& place, TRef<ZvString*> path, const ResourceKeySet& keys);
+
+  // Drops the items of which the caller knows enough, before the first step. The test runs on
+  // several threads at once, each with a reader of its own.
+  using Test = std::function<bool(const Files::Place& item, ItemReader& reader)>;
+  void leaveOut(const Test& isKnown);
 
   bool next(Item& item);  // false at the end
   // The place of the item that came last.

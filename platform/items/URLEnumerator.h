@@ -31,6 +31,8 @@ class QkURLEnumerator final : public ZvObject {
   static TRef<QkURLEnumerator*> make(QkURLRef folder, const Files::Place& place, uint32_t options,
                                      const ResourceKeySet& keys, TRef<QkErrorRef>& error);
   int descriptorOfRoot() const { return fLevels.front().listing.descriptor(); }  // before the end
+  // Of the root's items, before the first step.
+  void leaveOut(const FolderListing::Test& isKnown) { fLevels.front().listing.leaveOut(isKnown); }
 
   QkURLEnumeratorResult next(TRef<ZvURL*>& url, TRef<QkErrorRef>& error);
   // Of the item that came last, until the next step. Unlike its path, it leads nowhere else when a
