@@ -78,6 +78,8 @@ class TNode {
   TFSInfo::Ptr GetFSInfo() const;  // never null
   // The new record inherits what was costly to learn. Nobody is told of the change.
   void SetFSInfo(TFSInfo::Ptr record, bool keepProviderItem);
+  // The same, but only in place of the record that was compared, and never by an older reading.
+  bool ReplaceFSInfo(const TFSInfo::Ptr& compared, TFSInfo::Ptr record, bool keepProviderItem);
 
   Volume GetVolumeInfo() const;  // may be null
   void SetVolumeInfo(Volume volume);
@@ -219,7 +221,7 @@ class TNode {
                                    bool keepProviderItem);
 
   // As a client asks for it. Without a request, a real item is synchronised on this thread.
-  void Synchronize(bool hasRequest, NodeRequestOptions options);
+  int32_t Synchronize(bool hasRequest, NodeRequestOptions options);
   void RequestSynchronize(NodeRequestOptions options);
 
   // Whether a request waits already, which then takes these options too. If not, the caller's is

@@ -5,13 +5,12 @@
 
 enum class NodeFlag : uint16_t {
   // -- Listing a folder
-  kSyncRequested = 1 << 0,  // and not yet begun: further requests join it
+  kListingFailed = 1 << 0,  // the last one did
   kInitialPopulating = 1 << 1,
   kPopulated = 1 << 2,
   kInitialPopulationDeferred = 1 << 3,
   kPrefetchPropertiesOnSync = 1 << 4,
   kSyncWithXjProperties = 1 << 5,
-  kListingFailed = 1 << 15,  // the last one did
 
   // -- Sizes
   kSizingRequested = 1 << 6,

@@ -42,7 +42,8 @@ int32_t Materialize(const TFSInfo& folder) {
 }  // namespace
 
 // The record keeps the listing's URL, which knows its values already. The store's draft gets none.
-int32_t TFSInfoSynchronizer::MakeChild(QkURLRef url, XjProperties properties, TFSInfo::Ptr& out) const {
+int32_t TFSInfoSynchronizer::MakeChild(QkURLRef url, XjProperties properties,
+                                       TFSInfo::Ptr& out) const {
   TFSInfo::Ptr child = std::make_shared<TFSInfo>();
   if (const int32_t status = child->initialize(url, properties, TFSInfo::Reference::kAsGiven))
     return status;

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <tuple>
 
-#include "platform/files/ItemAttributes.h"
 #include "platform/files/RawAttributes.h"
 #include "platform/items/ItemReader.h"
 

@@ -10,6 +10,7 @@
 #include <memory>
 
 #include "nodes/NodePtr.h"
+#include "nodes/sync/PendingSync.h"
 #include "platform/objects/ServiceHandles.h"
 #include "platform/objects/UnfairLock.h"
 
@@ -33,6 +34,9 @@ class TFolderState {
   void SetLastSyncDuration(uint64_t duration) { fLastSyncDuration = duration; }
   void SetLastResizeTime(uint64_t time) { fLastResizeTime = time; }
   void SetLastResizeDuration(uint64_t duration) { fLastResizeDuration = duration; }
+
+  TPendingSync fPendingSync;
+  std::atomic<uint32_t> fListingCount = 0;  // of those that have begun
 
   // -- Sizing
 

@@ -49,7 +49,7 @@ void ForgetRemoteDiskTargets(const TNodePtr& devices) {
 void StopObservingLibraries(const TNodePtr& libraries) {
   using enum NodeFlag;
   libraries->UnRegisterForUbiquityAttributes();
-  for (const NodeFlag flag : {kTransferring, kSyncRequested, kInitialPopulating, kPopulated,
+  for (const NodeFlag flag : {kTransferring, kListingFailed, kInitialPopulating, kPopulated,
                               kInitialPopulationDeferred, kSizingRequested, kPackageSizesWanted})
     libraries->Set(flag, false);
 }
