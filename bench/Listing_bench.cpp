@@ -2,58 +2,15 @@
 // against GIO: into URL records, and into file information records with their kinds and icons. The
 // rivals take turns, so that a busy machine slows all of them.
 #include <benchmark/benchmark.h>
-#include <dirent.h>
-#include <fcntl.h>
 #include <gio/gio.h>
-#include <malloc.h>
-#include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
-#include <chrono>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 
+#include "bench/Measuring.h"
 #include "fsaccess/walking/URLIterator.h"
 #include "fsinfo/sync/ChildrenFetcher.h"
 
 namespace {
-
-constexpr size_t kFiles = 100'000;
-constexpr const char* kExtensions[] = {".txt", ".pdf", ".jpg", ".png",
-                                       ".odt", ".mp3", ".cpp", ".zip"};
-
-struct LargeFolder {
-  LargeFolder() {
-    std::filesystem::create_directory(path);
-    for (size_t i = 0; i < kFiles; ++i)
-      std::ofstream(path /
-                    ("Document " + std::to_string(i) + kExtensions[i % std::size(kExtensions)]));
-  }
-  ~LargeFolder() { std::filesystem::remove_all(path); }
-
-  const std::filesystem::path path =
-      std::filesystem::temp_directory_path() / ("tamsket-listing-" + std::to_string(getpid()));
-};
-
-std::vector<struct statx> ListPlainly(const char* path) {
-  std::vector<struct statx> items;
-  items.reserve(kFiles);
-  const int folder = open(path, O_RDONLY | O_DIRECTORY);
-  std::vector<char> buffer(64 * 1024);
-  for (ssize_t size; (size = getdents64(folder, buffer.data(), buffer.size())) > 0;) {
-    for (ssize_t at = 0; at < size;) {
-      const auto* const entry = reinterpret_cast<const dirent64*>(&buffer[at]);
-      at += entry->d_reclen;
-      if (entry->d_name[0] == '.') continue;
-      statx(folder, entry->d_name, AT_SYMLINK_NOFOLLOW, STATX_BASIC_STATS | STATX_BTIME,
-            &items.emplace_back());
-    }
-  }
-  close(folder);
-  return items;
-}
 
 auto ListWithGIO(const char* path) {
   constexpr char kAttributes[] =
@@ -102,29 +59,6 @@ size_t FetchKindsAndIcons(const std::vector<TFSInfo::Ptr>& items) {
     return item->GetKindWithoutPlatform(kind, kNoOptions) == kStatusOK && !kind.IsEmpty() &&
            item->CopyIconRef(kNoOptions, icon, changed) == kStatusOK && icon;
   });
-}
-
-struct Cost {
-  double seconds = 0;  // of all runs
-  double lastSeconds = 0;
-  double bytesAnItem = 0;  // the most that was seen: GIO keeps memory for its next listing
-};
-
-double BytesInUse() {
-  const struct mallinfo2 memory = mallinfo2();
-  return static_cast<double>(memory.uordblks + memory.hblkhd);
-}
-
-// Returns what the work made, so that freeing it is not counted.
-auto Measure(Cost& cost, auto work) {
-  const double before = BytesInUse();
-  const auto start = std::chrono::steady_clock::now();
-  auto made = work();
-  cost.lastSeconds =
-      std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-  cost.seconds += cost.lastSeconds;
-  cost.bytesAnItem = std::max(cost.bytesAnItem, (BytesInUse() - before) / kFiles);
-  return made;
 }
 
 auto MeasureListing(benchmark::State& state, auto list, const LargeFolder& folder, Cost& cost) {
