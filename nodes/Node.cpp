@@ -45,9 +45,26 @@ void Inherit(TFSInfo& newer, const TFSInfo& older) {
       newer.Store(&TFSInfoOverflow::versions, versions);
   }
   newer.Set(kObservesChildMetadata, older.Has(kObservesChildMetadata));
+  newer.ConfirmAt(older.Reading());
   if (older.Has(kRemoved)) newer.Set(kRemoved);
   if (newer.VirtualType() == FSInfoVirtualType::Places && newer.DisplayName() == newer.Name())
     newer.SetDisplayName(older.DisplayName());
+}
+
+bool HasMoved(const TFSInfo& folder, const TFSInfo& newer) {
+  return folder.IsContainer() && newer.IsContainer() && !newer.IsVirtual() &&
+         folder.Path() != newer.Path();
+}
+
+// A record reaches its item by its path, so all that is known below a folder moves with it.
+void MoveRecordsBelow(const TNode& moved) {
+  for (const TNodePtr& folder : moved.RecursiveChildrenAndSelf(/*observedOnly=*/false)) {
+    const TRef<QkURLRef> url = folder->GetFSInfo()->QkURL();
+    if (!url) continue;
+    for (const TNodePtr& child : folder->CopyChildren()) {
+      if (!child->IsVirtual()) child->GetFSInfo()->FollowFolderTo(url.get());
+    }
+  }
 }
 
 }  // namespace
@@ -91,12 +108,18 @@ TFSInfo::Ptr TNode::GetFSInfo() const {
 }
 
 void TNode::SetFSInfo(TFSInfo::Ptr record, bool keepProviderItem) {
+  ReplaceFSInfo(/*compared=*/nullptr, std::move(record), keepProviderItem);
+}
+
+bool TNode::ReplaceFSInfo(const TFSInfo::Ptr& compared, TFSInfo::Ptr record,
+                          bool keepProviderItem) {
   const TFSInfo::Ptr before = GetFSInfo();
   const TRef<YBItem*> item = keepProviderItem ? before->GetYBItem() : nullptr;
   const bool hadProvider = item && GetYBProvider();
   const bool changesVolume = IsOnAnotherVolume(*record, *before, GetVolumeInfo());
 
-  if (!ExchangeRecordAndPlace(record)) return;
+  if (!ExchangeRecordAndPlace(record, compared.get())) return false;
+  if (HasMoved(*before, *record)) MoveRecordsBelow(*this);
 
   if (item && !record->GetYBItem()) {
     const bool isDetachedRoot =
@@ -107,16 +130,17 @@ void TNode::SetFSInfo(TFSInfo::Ptr record, bool keepProviderItem) {
     Volume volume = VolumeInfoFor(GetParent(), *record);
     if (volume && volume->VRefNum() != 0) SetVolumeInfo(std::move(volume));
   }
+  return true;
 }
 
-TFSInfo::Ptr TNode::ExchangeRecordAndPlace(const TFSInfo::Ptr& record) {
+TFSInfo::Ptr TNode::ExchangeRecordAndPlace(const TFSInfo::Ptr& record, const TFSInfo* compared) {
   TFSInfo::Ptr old;
   {
     const StParentLocked parent(*this);
     if (parent.List() && !HaveSamePlace(*GetFSInfo(), *record)) {
-      parent.List()->ChangeChild(*this, [&] { old = ExchangeRecord(record); });
+      parent.List()->ChangeChild(*this, [&] { old = ExchangeRecord(record, compared); });
     } else {
-      old = ExchangeRecord(record);
+      old = ExchangeRecord(record, compared);
     }
   }
   // A volume is in the super root's list too, which is short.
@@ -127,8 +151,10 @@ TFSInfo::Ptr TNode::ExchangeRecordAndPlace(const TFSInfo::Ptr& record) {
   return old;
 }
 
-TFSInfo::Ptr TNode::ExchangeRecord(const TFSInfo::Ptr& record) {
+TFSInfo::Ptr TNode::ExchangeRecord(const TFSInfo::Ptr& record, const TFSInfo* compared) {
   const std::lock_guard guard(InfoLock());
+  if (compared && (fFSInfo.get() != compared || compared->Reading() > record->Reading()))
+    return nullptr;
   // A late listing may still show the trigger that has mounted this volume.
   if (fFSInfo->IsVolumeRoot() && record->Has(kMountTrigger)) return nullptr;
   if (record != fFSInfo) Inherit(*record, *fFSInfo);

@@ -702,8 +702,8 @@ class TNode {
 
   // Both give the old record, or null when the new one was refused. The first runs the second under
   // the parent's list lock, so that no search misses the node under its new name.
-  TFSInfo::Ptr ExchangeRecordAndPlace(const TFSInfo::Ptr& record);
-  TFSInfo::Ptr ExchangeRecord(const TFSInfo::Ptr& record);
+  TFSInfo::Ptr ExchangeRecordAndPlace(const TFSInfo::Ptr& record, const TFSInfo* compared);
+  TFSInfo::Ptr ExchangeRecord(const TFSInfo::Ptr& record, const TFSInfo* compared);
 
   std::shared_ptr<const TTempProperties> TemporaryProperties() const;  // mostly null
 

@@ -23,11 +23,12 @@ class Reconciliation {
   bool Run(bool keepProviderItem);
 
  private:
-  enum class Outcome { kOutdated, kSame, kWithoutPath, kTaken };
+  enum class Outcome { kOutdated, kSame, kUnusable, kTaken };
 
   Outcome CompareAndTake(bool keepProviderItem);
   bool Compare();
   bool HasOtherPath() const;
+  bool IsUsable() const;
   void KeepOldRecord() const;
 
   void RenewRegions() const;
@@ -56,7 +57,7 @@ bool Reconciliation::Run(bool keepProviderItem) {
   if (outcome == Outcome::kOutdated || outcome == Outcome::kSame) return false;
 
   if (fOld->IsVolumeRoot() && !fFresh->IsVolumeRoot()) LeaveVolumeList();
-  if (outcome == Outcome::kWithoutPath) return false;
+  if (outcome == Outcome::kUnusable) return false;
 
   if (!fFresh->IsVirtual()) FollowFolder();
   if (Changed(prModificationDate) && fOld->IsSymlink()) FollowSymlink();
@@ -74,8 +75,8 @@ Reconciliation::Outcome Reconciliation::CompareAndTake(bool keepProviderItem) {
     if (!Compare()) {
       KeepOldRecord();
       if (fNode->GetFSInfo() == fOld) return Outcome::kSame;
-    } else if (!fFresh->IsVirtual() && !fFresh->FileSystemObjectExists()) {
-      return Outcome::kWithoutPath;
+    } else if (!IsUsable()) {
+      return Outcome::kUnusable;
     } else if (fNode->ReplaceFSInfo(fOld, fFresh, keepProviderItem)) {
       return Outcome::kTaken;
     }
@@ -103,6 +104,11 @@ bool Reconciliation::HasOtherPath() const {
                "Found node with different cached paths %@", SanitizedURL(fOld->QkURL().get()));
   }
   return true;
+}
+
+bool Reconciliation::IsUsable() const {
+  if (fOld->IsVolumeRoot() && fFresh->Has(kMountTrigger)) return false;
+  return fFresh->IsVirtual() || fFresh->FileSystemObjectExists();
 }
 
 void Reconciliation::KeepOldRecord() const {
