@@ -13,6 +13,7 @@ class FakeQuery final : public IRunningQuery {
   bool TestAndSetIsCancelled() override { return isCancelled.exchange(true); }
   void StopQuery(const TNodePtr&) override { ++stops; }
   TRef<DispatchQueue*> Queue() const override { return queue; }
+  TNodePtrs CopyFilteredResults() const override { return {}; }
   void ClearFilteredResults() override { ++clearings; }
 
   const TRef<DispatchQueue*> queue = DispatchQueue::make("query");

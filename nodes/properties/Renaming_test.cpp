@@ -38,6 +38,7 @@ class OpeningHelper final : public IHelper {
   int32_t SetAppCategories(const TString&, QkArrayRef) override { return kStatusNotSupported; }
   int32_t CreateIconFile(const TString&, bool) override { return kStatusNotSupported; }
   int32_t RemoveIconFile(const TString&, const TString&) override { return kStatusNotSupported; }
+  int32_t RepairTrash(const TString&) override { return kStatusNotSupported; }
 };
 
 class RenamingTest : public PropertyTest {
