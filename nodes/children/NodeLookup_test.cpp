@@ -7,6 +7,8 @@
 #include "nodes/children/ChildrenList.h"
 #include "nodes/children/LookupOptions.h"
 #include "nodes/globals/GlobalNodes.h"
+#include "tests/FakeSources.h"
+#include "tests/InterceptedCalls.h"
 #include "tests/MountedVolume.h"
 #include "tests/NodeClient.h"
 
@@ -151,6 +153,67 @@ TEST_F(NodeLookupTest, ANewChildGetsItsFirstProperties) {
   properties->emplace(prWayfenComment, TString("first"));
   Node()->AddChild(child, {}, properties);
   EXPECT_EQ(ValueOf<TString>(child, prWayfenComment), "first");
+}
+
+TEST_F(NodeLookupTest, TheListIsNeverLockedWhileTheDiskIsRead) {
+  const TNodePtr renamed = FileNode("old");
+  std::filesystem::rename(At("old"), At("new"));
+  File("other");
+  std::recursive_mutex& mutex = Node()->GetChildrenList()->Mutex();
+  Settle();
+  int calls = 0;
+  const auto check = [&] {
+    ++calls;
+    EXPECT_TRUE(std::unique_lock(mutex, std::try_to_lock));
+    return kLetCallPass;
+  };
+  const auto work = [&] {
+    EXPECT_EQ(Node("new"), renamed);
+    Node("other")->Remove(/*removeStoreProperties=*/true, nullptr);
+  };
+  if (!InterceptCalls({SYS_statx, SYS_openat}, check, work)) GTEST_SKIP();
+  EXPECT_GT(calls, 0);
+}
+
+TEST_F(NodeLookupTest, AnItemThatGoesWhileItIsLookedUpLeavesNoNode) {
+  File("a");
+  const TNodePtr folder = Node();
+  const auto removeOnceItHasJoined = [&] {
+    if (folder->FindChildButDontSynchronize("a")) std::filesystem::remove(At("a"));
+    return kLetCallPass;
+  };
+  if (!InterceptCalls({SYS_statx}, removeOnceItHasJoined, [&] { EXPECT_FALSE(Node("a")); }))
+    GTEST_SKIP();
+  EXPECT_TRUE(folder->CopyChildren().empty());
+}
+
+TEST_F(NodeLookupTest, OnlySomeVirtualRecordsLeadToANode) {
+  const auto libraries = std::make_shared<TFSInfo>(FSInfoVirtualType::AllCloudLibraries);
+  EXPECT_EQ(TNode::GetNodeFromFSInfo(libraries, fFound), kStatusOK);
+  EXPECT_TRUE(TGlobalNodes::Is(GlobalNode::kCloudLibraries, fFound));
+  EXPECT_EQ(TNode::GetNodeFromFSInfo(std::make_shared<TFSInfo>("Work", 0, 0), fFound),
+            kStatusNoItem);
+  EXPECT_FALSE(fFound);
+}
+
+class ProvidedLookupTest : public GraphTest {
+  void SetUp() override {}  // sources are registered before the library opens
+};
+
+TEST_F(ProvidedLookupTest, TheRootOfADomainBringsTheDomainsNode) {
+  WithSources(SourceMode::Providers, [&](FakeSources& sources) {
+    Folder("box");
+    sources.providers->SetDomains(
+        {{.identifier = "box", .name = "Box", .storagePaths = {At("box")}}});
+    sources.providers->Add(
+        {.domain = "box", .identifier = tamsket::kRootItemIdentifier, .path = At("box")});
+    Open();
+    std::jthread([&] { Node("box"); }).join();  // the main thread would attach its item later
+    const TNodePtrs domains = TGlobalNodes::AllProvidersNode()->CopyChildren();
+    ASSERT_EQ(domains.size(), 1u);
+    EXPECT_EQ(domains[0]->VirtualType(), FSInfoVirtualType::ProviderDomain);
+    std::filesystem::remove_all(Path());
+  });
 }
 
 using NodeLookupAsRoot = NodeLookupTest;
