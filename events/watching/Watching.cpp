@@ -38,7 +38,7 @@ void UpdateWatchesNow(const TNodePtr& folder) {
 
 bool IsMissingOnDisk(const TNode& node) {
   const TString path = node.Path();
-  if (path.IsEmpty()) return false;
+  if (path.IsEmpty() || node.IsVolume()) return false;  // the volume observer tells of those
   FileStatus status;
   const ErrorNumber error = Files::Status(path.Str(), status);
   return error == kENOENT || error == kENOTDIR;
@@ -48,16 +48,18 @@ bool IsMissingOnDisk(const TNode& node) {
 // leads nowhere. What became of it shows in a listing of the nearest folder that is still there,
 // which nobody may be observing.
 void FindOutWhereItWent(const TNodePtr& folder) {
-  TNodePtr nearest = folder;
-  while (nearest && !nearest->IsVolume() && IsMissingOnDisk(*nearest))
-    nearest = nearest->GetParent();
-  if (nearest && nearest != folder) nearest->HandleSync(kSyncPopulate);
+  TNodePtr nearest = folder->GetParent();
+  while (nearest && IsMissingOnDisk(*nearest)) nearest = nearest->GetParent();
+  if (nearest) nearest->HandleSync(kSyncPopulate);
 }
 
 }  // namespace
 
 void WatchBeforeListing(const TNodePtr& node) {
   if (node->IsVirtual() || !IsObserved(*node)) return;
+  // In this order: a watch on a path that the folder has just left reports nothing.
+  UpdateWatchesNow(node);
+  if (!IsMissingOnDisk(*node)) return;
   FindOutWhereItWent(node);
   UpdateWatchesNow(node);
 }

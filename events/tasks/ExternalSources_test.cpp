@@ -1,0 +1,112 @@
+#include "events/tasks/ExternalSources.h"
+
+#include "events/tasks/TaskTest.h"
+#include "nodes/globals/GlobalNodes.h"
+#include "nodes/providers/CloudObservers.h"
+
+namespace {
+
+class FakeDevicesObserver final : public IDevicesObserver {
+ public:
+  void startObserving() override { ++sRunning; }
+  void stopObserving() override { --sRunning; }
+  std::vector<TRef<DruvDevice*>> chorviaDevices() const override { return {}; }
+  TRef<ZvObject*> copyCollection() const override { return nullptr; }
+
+  static inline std::atomic<int> sRunning = 0;
+};
+
+class FakeObservers final : public ICloudObservers {
+ public:
+  void CloudSwitchChanged(const TNodePtr&) override {}
+  void UnRegisterForUbiquityAttributes(const TNodePtr&) override {}
+  std::shared_ptr<ICollectionObserver> MakeCollectionObserver() override { return nullptr; }
+  std::shared_ptr<IProvidersObserver> MakeProvidersObserver(const TNodePtr&) override {
+    return nullptr;
+  }
+  std::shared_ptr<IDevicesObserver> MakeDevicesObserver(const TNodePtr&) override {
+    return std::make_shared<FakeDevicesObserver>();
+  }
+};
+
+class ExternalSourcesTest : public TaskTest {
+ protected:
+  static TNodePtr ObservableDevices() {
+    static auto& observers = *new FakeObservers;
+    gCloudObservers = &observers;
+    return TGlobalNodes::ChorviaDevicesContainerNode();
+  }
+  ~ExternalSourcesTest() override { gCloudObservers = nullptr; }
+};
+
+TEST_F(ExternalSourcesTest, SourcesRunFromTheFirstObserverToTheLast) {
+  const TNodePtr devices = ObservableDevices();
+  NodeClient other;
+  fClient.Observe(devices);
+  other.Observe(devices);
+  Settle();
+  EXPECT_EQ(FakeDevicesObserver::sRunning, 1);
+  fClient.StopObserving(devices);
+  Settle();
+  EXPECT_EQ(FakeDevicesObserver::sRunning, 1);
+  other.StopObserving(devices);
+  Settle();
+  EXPECT_EQ(FakeDevicesObserver::sRunning, 0);
+  EXPECT_FALSE(devices->GetExternalRegistration().ChorviaObserver());
+}
+
+TEST_F(ExternalSourcesTest, ObservingAgainBeforeTheTasksHaveRunLeavesTheSourcesOn) {
+  const TNodePtr devices = ObservableDevices();
+  {
+    const HeldQueue held(SyncQueue(devices));
+    fClient.Observe(devices);
+    fClient.StopObserving(devices);
+    fClient.Observe(devices);
+  }
+  EXPECT_EQ(FakeDevicesObserver::sRunning, 1);
+  EXPECT_TRUE(devices->IsPopulated());
+}
+
+TEST_F(ExternalSourcesTest, WithoutObserversTheContainersOfTheCloudArePopulatedAtOnce) {
+  for (const TNodePtr& container :
+       {TGlobalNodes::AllProvidersNode(), TGlobalNodes::ChorviaDevicesContainerNode()}) {
+    fClient.Observe(container);
+    EXPECT_TRUE(fClient.WaitFor(kEventSyncCompleted, container));
+  }
+}
+
+TEST_F(ExternalSourcesTest, TheCloudsAccountsArePopulatedAfreshForTheNextObserver) {
+  const TNodePtr accounts = TGlobalNodes::AllOstrelAccountsContainerNode();
+  fClient.Observe(accounts);
+  ASSERT_TRUE(fClient.WaitFor(kEventSyncCompleted, accounts));
+  fClient.StopObserving(accounts);
+  Settle();
+  EXPECT_FALSE(accounts->IsPopulated());
+  fClient.Observe(accounts);
+  EXPECT_TRUE(fClient.WaitFor(kEventSyncCompleted, accounts));
+}
+
+TEST_F(ExternalSourcesTest, AFolderIsSubscribedWhileItIsObservedAndInTheGraph) {
+  const TNodePtr kept = FolderNode("kept");
+  const TNodePtr removed = FolderNode("removed");
+  Settle();
+  const uint32_t before = TNode::KQueueRegistrationCount();
+  NodeClient other;
+  other.Observe(kept);
+  fClient.Observe(kept);
+  fClient.Observe(removed);
+  Settle();
+  EXPECT_EQ(TNode::KQueueRegistrationCount(), before + 2);
+
+  std::filesystem::remove(At("removed"));
+  Sync(Node());
+  other.StopObserving(kept);
+  Settle();
+  EXPECT_EQ(TNode::KQueueRegistrationCount(), before + 1);
+  fClient.StopObserving(kept);
+  fClient.StopObserving(removed);
+  Settle();
+  EXPECT_EQ(TNode::KQueueRegistrationCount(), before);
+}
+
+}  // namespace

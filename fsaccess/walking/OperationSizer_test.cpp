@@ -1,0 +1,64 @@
+#include "fsaccess/walking/OperationSizer.h"
+
+#include "fsaccess/items/ItemTest.h"
+#include "tamsket/Status.h"
+
+namespace {
+
+class OperationSizerTest : public ItemTest {
+ protected:
+  TOperationSizer::Totals SizeOf(const std::string& name, bool recordHardLinks = false) const {
+    TOperationSizer sizer(
+        {.fSource = Item(name), .fBlockSize = kBlock, .fRecordHardLinks = recordHardLinks});
+    EXPECT_FALSE(sizer.ComputeSizeWithTimeout(0));
+    EXPECT_EQ(sizer.Status(), kStatusOK);
+    return sizer.RunningTotals();
+  }
+
+  static constexpr int64_t kBlock = 1 << 20;
+};
+
+TEST_F(OperationSizerTest, BytesAndItemsAreAddedUpWithoutFollowingLinks) {
+  File("a/one", "1");
+  File("a/sub/two", "22");
+  File("a/.hidden/three", "333");
+  File("a/empty");
+  MakeLink("a/link", "sub");
+  const TOperationSizer::Totals totals = SizeOf("a");
+  EXPECT_EQ(totals.fLogicalBytes, 1 + 2 + 3 + 3);
+  EXPECT_EQ(totals.fPhysicalBytes, 3 * kBlock);  // a short link takes no block
+  EXPECT_EQ(totals.fFSItems, 8);
+  EXPECT_EQ(totals.fUserVisibleItems, 6);
+  EXPECT_EQ(SizeOf("a/sub/two").fLogicalBytes, 2);
+}
+
+TEST_F(OperationSizerTest, TheBytesOfAHardLinkedFileCountOnceWhenAsked) {
+  File("a/one", "12345");
+  std::filesystem::create_hard_link(At("a/one"), At("a/two"));
+  EXPECT_EQ(SizeOf("a").fLogicalBytes, 10);
+  EXPECT_EQ(SizeOf("a", /*recordHardLinks=*/true).fLogicalBytes, 5);
+  EXPECT_EQ(SizeOf("a", /*recordHardLinks=*/true).fFSItems, 3);
+}
+
+TEST_F(OperationSizerTest, AFolderThatCannotBeReadIsPassedOver) {
+  File("a/closed/secret", "12345");
+  File("a/open", "1");
+  SetMode("a/closed", 0);
+  EXPECT_EQ(SizeOf("a").fLogicalBytes, 1);
+  SetMode("a/closed", 0700);
+}
+
+TEST_F(OperationSizerTest, SlicesAddUpToTheWholeAndCanBeCancelled) {
+  for (int i = 0; i < 200; ++i) File("a/" + std::to_string(i % 7) + "/" + std::to_string(i), "1");
+  TOperationSizer sliced({.fSource = Item("a")});
+  ASSERT_TRUE(sliced.ComputeSizeWithTimeout(1));
+  while (sliced.ResumeSizing(1)) {
+  }
+  EXPECT_EQ(sliced.RunningTotals().fLogicalBytes, 200);
+
+  TOperationSizer cancelled({.fSource = Item("a"), .fCancelHandler = [] { return true; }});
+  EXPECT_FALSE(cancelled.ComputeSizeWithTimeout(0));
+  EXPECT_EQ(cancelled.Status(), kStatusCancelled);
+}
+
+}  // namespace
