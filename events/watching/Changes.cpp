@@ -5,7 +5,7 @@
 #include "foundation/Log.h"
 #include "foundation/PathName.h"
 #include "foundation/Redaction.h"
-#include "nodes/Node.h"
+#include "nodes/children/ChildrenList.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "platform/volumes/Mounts.h"
 
@@ -54,5 +54,8 @@ void TNode::HandleChange(const TString& path, NodeRequestOptions options) {
   } else if (const TNodePtr parent = node->GetParent()) {
     parent->RequestSynchronize(kSyncPopulate);
   }
-  for (const TNodePtr& folder : folders | std::views::reverse) folder->HandleRecursiveListeners();
+  for (const TNodePtr& folder : folders | std::views::reverse) {
+    folder->GetChildrenList()->fHasChangedBelow = true;
+    folder->HandleRecursiveListeners();
+  }
 }

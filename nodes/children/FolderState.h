@@ -42,9 +42,10 @@ class TFolderState {
 
   std::atomic<uint32_t> fSizingGeneration = 0;
   std::atomic<int32_t> fActiveSizerCount = 0;  // walks that wait for the slow queue
-  // The changes that were reported at or below the folder, and how many of them its sizes include.
+  // How often the sizes went out of date, and that count when the walk for the present ones began.
   std::atomic<uint32_t> fSizeChanges = 0;
   std::atomic<uint32_t> fSizedAfterChanges = 0;
+  std::atomic<bool> fHasChangedBelow = false;  // a watch has reported it, at any time
   std::atomic<bool> fHasJoinedSizingRequests = false;  // others rely on the request that waits
 
   // -- The subscription to the kernel's events

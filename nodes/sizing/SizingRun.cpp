@@ -50,7 +50,8 @@ class TSizedFolder final : public ISizedFolder {
   }
 
   std::optional<TFolderSizeRecord> CachedPackageTotals() const override {
-    if (!Record()->IsPackage()) return std::nullopt;
+    // A change deep in a package leaves its modification date alone.
+    if (!Record()->IsPackage() || fNode->GetChildrenList()->fHasChangedBelow) return std::nullopt;
     const auto [logical, physical] = fNode->GetCachedPackageSize();
     if (logical < 0 || physical < 0) return std::nullopt;
     return TFolderSizeRecord{.fLogicalSize = logical,

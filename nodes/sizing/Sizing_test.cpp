@@ -189,6 +189,9 @@ TEST_F(SizingTest, TheStoreKeepsThePackagesSizeUntilItChanges) {
   Node("a")->UpdateSizeInfo();
   EXPECT_EQ(Node("a")->GetFSInfo()->FolderStats()->fVisibleItemCount, 2);
   EXPECT_EQ(LogicalSize(package), 5);
+  TNode::HandleChange(Text(At("a/b.app/Contents/")), kNoOptions);
+  Node("a")->UpdateSizeInfo();
+  EXPECT_EQ(LogicalSize(package), 7);
 
   File("a/b.app/more");
   Sync(package);
