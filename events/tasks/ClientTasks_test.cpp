@@ -16,8 +16,9 @@ class ClientTasksTest : public TaskTest {
     return Node()->FindChild(Text(name), /*resync=*/false, /*doNotProbe=*/false);
   }
   static TPropertyValue Boxed(const TNodePtr& child, uint32_t index) {
-    return TPropertyValue(TReferenceCounted::Make(
-        RefCountedType::CreateChildAtIndex, TCreateChildAtIndex::Make(child, index, nullptr).get()));
+    return TPropertyValue(
+        TReferenceCounted::Make(RefCountedType::CreateChildAtIndex,
+                                TCreateChildAtIndex::Make(child, index, nullptr).get()));
   }
 };
 
@@ -105,12 +106,13 @@ TEST_F(ClientTasksTest, ALocationComesAsAnEventAndAFailureOnlyAsTheStatus) {
 
 TEST_F(ClientTasksTest, MetadataComesByNameOrAsTheDisplayValues) {
   const TNodePtr file = Observed(FileNode("a.txt"));
-  Post(file, kTaskFetchAttribute, TPropertyValue(ZvArray::with({kPwItemFilename}).get()));
+  Post(file, kTaskFetchAttribute, TPropertyValue(ZvArray::with({kPwItemDisplayName}).get()));
   const TNodeEventPtr event = fClient.WaitFor(kEventMetadataAttributes, file);
   ASSERT_TRUE(event);
-  EXPECT_EQ(
-      event->fPropertyValue.As<QkDictionaryRef>().value->objectForKey(kPwItemFilename)->description(),
-      "a.txt");
+  EXPECT_EQ(event->fPropertyValue.As<QkDictionaryRef>()
+                .value->objectForKey(kPwItemDisplayName)
+                ->description(),
+            "a.txt");
   Post(file, kTaskFetchAttribute);
   EXPECT_TRUE(fClient.WaitFor(kEventMetadataDisplayValues, file));
 }

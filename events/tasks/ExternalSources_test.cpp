@@ -90,6 +90,8 @@ TEST_F(ExternalSourcesTest, AFolderIsSubscribedWhileItIsObservedAndInTheGraph) {
   const TNodePtr kept = FolderNode("kept");
   const TNodePtr removed = FolderNode("removed");
   Settle();
+  // Only some network volumes say so.
+  const_cast<VolumeTraits&>(kept->GetVolumeInfo()->Traits()).fSupportsNotifications = true;
   const uint32_t before = TNode::KQueueRegistrationCount();
   NodeClient other;
   other.Observe(kept);

@@ -1,4 +1,6 @@
 // A folder that somebody observes ends up equal to the disk, whatever happens there.
+#include <sys/mount.h>
+
 #include <random>
 #include <set>
 #include <thread>
@@ -6,7 +8,6 @@
 #include "events/tasks/ExternalSources.h"
 #include "events/tasks/TaskTest.h"
 #include "platform/threads/NotificationCenter.h"
-#include "tests/MountedVolume.h"
 
 namespace {
 

@@ -45,7 +45,7 @@ class TFolderState {
   // How often the sizes went out of date, and that count when the walk for the present ones began.
   std::atomic<uint32_t> fSizeChanges = 0;
   std::atomic<uint32_t> fSizedAfterChanges = 0;
-  std::atomic<bool> fHasChangedBelow = false;  // a watch has reported it, at any time
+  std::atomic<bool> fHasChangedBelow = false;          // a watch has reported it, at any time
   std::atomic<bool> fHasJoinedSizingRequests = false;  // others rely on the request that waits
 
   // -- The subscription to the kernel's events

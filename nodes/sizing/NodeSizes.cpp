@@ -2,6 +2,7 @@
 // volume.
 #include <mutex>
 
+#include "foundation/StoreNames.h"
 #include "foundation/Time.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/children/ChildrenList.h"
@@ -41,6 +42,12 @@ int64_t ReadCachedSize(const TNode& node, const CachedSize& codes) {
   return holds ? size : kSizeUnavailable;
 }
 
+bool HasFile(const TBrindaPlusPropertyStore& store) {
+  const TQkURLInfo::Ptr folder = store.ParentRef();
+  TQkURLInfo::Ptr file;
+  return !store.IsEmpty() && folder && folder->ItemExists(kStoreFileName, file);
+}
+
 void WriteCachedSizes(const TNode& node, const TFolderSizeRecord& sizes,
                       const PropertySet& changed) {
   const TFSInfo::Ptr record = node.GetFSInfo();
@@ -52,8 +59,9 @@ void WriteCachedSizes(const TNode& node, const TFolderSizeRecord& sizes,
       node.GetExtendedPropertyStoreAndKeyForProperty(mayOpen, prLogicalSize, key);
   if (!store) return;
 
-  // The size of a plain folder is not worth a store file of its own.
-  const bool dontMarkDirty = !record->IsPackage() && store->IsEmpty();
+  // The size of a plain folder makes no store file. Else asking for a size would leave such files
+  // all over the tree, and so change the answer.
+  const bool dontMarkDirty = !record->IsPackage() && !HasFile(*store);
   const auto write = [&](const CachedSize& codes, int64_t size) {
     store->RemoveProperty(key, codes.obsolete);
     if (size == kSizeUnavailable) {
@@ -67,7 +75,7 @@ void WriteCachedSizes(const TNode& node, const TFolderSizeRecord& sizes,
   };
   if (changed.contains(prPhysicalSize)) write(kCachedPhysical, sizes.fPhysicalSize);
   if (changed.contains(prLogicalSize)) write(kCachedLogical, sizes.fLogicalSize);
-  if (store->IsDirty()) node.RequestInternalTask(kTaskFlushVolumes);
+  if (!dontMarkDirty) node.RequestInternalTask(kTaskFlushVolumes);
 }
 
 PropertySet Differences(const std::optional<TFolderSizeRecord>& old, const TFolderSizeRecord& now) {

@@ -61,6 +61,8 @@ TEST_F(SizingTest, AnObservedSizeFollowsChangesAtAnyDepth) {
   EXPECT_TRUE(SizeBecomes(folder, 6));
   std::filesystem::remove_all(At("a/b/c"));
   EXPECT_TRUE(SizeBecomes(folder, 1));
+  TFSVolumeInfo::FlushVolumes(/*force=*/true);
+  EXPECT_FALSE(Has("a/.VK_Store"));
 }
 
 TEST_F(SizingTest, KnownTotalsSaveAWalkOnlyWhileTheirTreeIsWatched) {
