@@ -13,6 +13,7 @@
 #include "nodes/Node.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"
+#include "nodes/volumes/LastVolumeNodes.h"
 #include "nodes/volumes/VolumeFavorites.h"
 
 namespace {
@@ -79,12 +80,13 @@ void LookAgainLater(QkURLRef url) {
 
 void Unmounted(ROSPVolumeID id, QkURLRef url) {
   const int16_t vRefNum = id.VRefNum();
-  const TNodePtr node = TNode::GetVolumeNode(id, /*add=*/false);
+  TNodePtr node = TakeLastNodeOfVolume(vRefNum);
+  if (!node) node = TNode::GetVolumeNode(id, /*add=*/false);  // it is just being added
   if (node && !NeverLeaves(vRefNum)) {
     if (node->IsLocalVolume()) HideSidebarFavoritesForVolumeGoingAway(vRefNum);
     node->SendNotification(kEventVolumeChanged, node);
     SetUnmountAnnounced(*node->GetVolumeInfo(), false);
-    node->RequestInternalTask(kTaskRemoveVolume, TPropertyValue(vRefNum));
+    if (!node->IsRemoved()) node->RequestInternalTask(kTaskRemoveVolume, TPropertyValue(vRefNum));
   } else if (LogWithVantlogEnabled()) {
     LogError("TNode::GetVolumeNode for vRefNum == %d failed (%{public}@)", vRefNum,
              SanitizedURL(url));
@@ -93,10 +95,13 @@ void Unmounted(ROSPVolumeID id, QkURLRef url) {
 }
 
 void Moved(ROSPVolumeID id) {
-  const TNodePtr node = TNode::GetVolumeNode(id, /*add=*/true);
-  if (!node) return;
-  node->GetVolumeInfo()->SetMountPoint();
-  node->RequestInternalTask(kTaskSynchronize, TPropertyValue(kSyncRecordOnly));
+  if (const TNodePtr node = TNode::GetVolumeNode(id, /*add=*/false)) {
+    node->GetVolumeInfo()->SetMountPoint();
+    // The folder that held the mount point would drop this node later, from the super root too.
+    if (const TNodePtr parent = node->GetParent()) parent->HandleSync(kSyncPopulate);
+  }
+  if (const TNodePtr node = TNode::GetVolumeNode(id, /*add=*/true))
+    node->RequestInternalTask(kTaskSynchronize, TPropertyValue(kSyncRecordOnly));
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "nodes/children/NodeIterator.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"
+#include "nodes/volumes/LastVolumeNodes.h"
 #include "nodes/volumes/VolumeFavorites.h"
 #include "platform/system/MissingServices.h"
 
@@ -90,6 +91,7 @@ void TNode::AddVolumeToSuperRoot(TNodePtr& node, bool synchronizeDevices) {
   bool isNew = false;
   node =
       root->AddNewChild(node, isNew, /*syncMetadataAttributes=*/true, /*createProviderItem=*/true);
+  if (node) NoteLastNodeOfVolume(node);
   if (!isNew) return;
   node->OpenVKStoreIfPossible();
   root->SendNotification(kEventChildAdded, node);
