@@ -4,9 +4,7 @@
 
 #include <thread>
 
-#include "nodes/GraphTest.h"
-#include "nodes/globals/GlobalNodes.h"
-#include "tests/NodeClient.h"
+#include "nodes/volumes/VolumeTest.h"
 
 namespace {
 
@@ -15,7 +13,7 @@ using testing::ElementsAre;
 using testing::Field;
 using testing::Not;
 
-class Reopening : public GraphTest {
+class Reopening : public VolumeTest {
  protected:
   void SetUp() override {}
 
@@ -91,8 +89,8 @@ TEST_F(Reopening, BringsTheVolumesBackWithoutPopulatingTheComputerAgain) {
   Open();
   NodeClient client;
   client.Observe(TGlobalNodes::RootNode());
+  AwaitNotices();
   Close();
-  Settle();
   client.Take();
 
   Open();

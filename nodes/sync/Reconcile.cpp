@@ -5,7 +5,7 @@
 #include "foundation/Redaction.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "fsinfo/providers/ProviderDomains.h"
-#include "nodes/Node.h"
+#include "nodes/children/ChildrenList.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"
 #include "nodes/traits/RegionRestrictions.h"
@@ -33,6 +33,7 @@ class Reconciliation {
 
   void RenewRegions() const;
   void LeaveVolumeList() const;
+  void FollowMount() const;
   void FollowFolder() const;
   void FollowSymlink() const;
   void KeepOriginator() const;
@@ -50,6 +51,7 @@ class Reconciliation {
 };
 
 bool Reconciliation::Run(bool keepProviderItem) {
+  const int16_t formerVolume = fNode->GetVRefNum();
   const Outcome outcome = CompareAndTake(keepProviderItem);
   if (outcome == Outcome::kOutdated) fChanged = fVolumeChanges;
   if (Changed(prRegionRestrictions)) RenewRegions();
@@ -59,6 +61,7 @@ bool Reconciliation::Run(bool keepProviderItem) {
   if (fOld->IsVolumeRoot() && !fFresh->IsVolumeRoot()) LeaveVolumeList();
   if (outcome == Outcome::kUnusable) return false;
 
+  if (fOld->IsContainer() && fNode->GetVRefNum() != formerVolume) FollowMount();
   if (!fFresh->IsVirtual()) FollowFolder();
   if (Changed(prModificationDate) && fOld->IsSymlink()) FollowSymlink();
   if (Changed(prOriginatorInfo) && !fFresh->OriginatorInfo()) KeepOriginator();
@@ -131,6 +134,13 @@ void Reconciliation::RenewRegions() const {
 void Reconciliation::LeaveVolumeList() const {
   const TNodePtr root = TGlobalNodes::RootNode();
   if (root->RemoveChild(fNode)) root->SendNotification(kEventChildDeleted, fNode);
+}
+
+// A volume was mounted on the folder, or has left it. The children were those of the other volume.
+void Reconciliation::FollowMount() const {
+  if (fNode->GetChildrenList()->ChildrenCount() == 0 && !fNode->IsPopulated()) return;
+  fNode->RemoveAllChildren({}, &fEvents);
+  fNode->RequestSynchronize(kSyncPopulate);
 }
 
 void Reconciliation::FollowFolder() const {

@@ -83,9 +83,10 @@ void Unmounted(ROSPVolumeID id, QkURLRef url) {
   TNodePtr node = TakeLastNodeOfVolume(vRefNum);
   if (!node) node = TNode::GetVolumeNode(id, /*add=*/false);  // it is just being added
   if (node && !NeverLeaves(vRefNum)) {
-    if (node->IsLocalVolume()) HideSidebarFavoritesForVolumeGoingAway(vRefNum);
+    const TNode::Volume volume = TFSVolumeInfo::VolumeInfoFor(id);
+    if (volume && volume->Traits().fIsLocal) HideSidebarFavoritesForVolumeGoingAway(vRefNum);
     node->SendNotification(kEventVolumeChanged, node);
-    SetUnmountAnnounced(*node->GetVolumeInfo(), false);
+    if (volume) SetUnmountAnnounced(*volume, false);
     if (!node->IsRemoved()) node->RequestInternalTask(kTaskRemoveVolume, TPropertyValue(vRefNum));
   } else if (LogWithVantlogEnabled()) {
     LogError("TNode::GetVolumeNode for vRefNum == %d failed (%{public}@)", vRefNum,

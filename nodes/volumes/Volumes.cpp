@@ -8,6 +8,7 @@
 #include "foundation/Log.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/children/ChildrenList.h"
+#include "nodes/children/LookupOptions.h"
 #include "nodes/children/NodeIterator.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"
@@ -20,9 +21,10 @@ namespace {
 constexpr int kMountAttempts = 10;
 constexpr std::chrono::milliseconds kMountPause(100);
 
+// A look-up that checks would turn the node of the folder beneath into that of the volume.
 TNodePtr NodeAt(QkURLRef url) {
   TNodePtr node;
-  return TNode::GetNodeFromURL(url, node, kNoOptions) == kStatusOK ? node : TNodePtr();
+  return TNode::GetNodeFromURL(url, node, kLookupWithoutChecking) == kStatusOK ? node : TNodePtr();
 }
 
 // The graph may still have what was at the mount point before: the folder beneath, or the root of

@@ -76,6 +76,20 @@ TEST_F(VolumesAsRoot, ObserversHearOfTheUnmountThoughAListingWasQuicker) {
   EXPECT_TRUE(fClient.WaitFor(kEventVolumeChanged, volume));
 }
 
+TEST_F(VolumesAsRoot, ItsItemsLeaveAlsoWhenItsRootIsRefreshedFirst) {
+  File("disk/beneath");
+  const TNodePtr volume = Mount("disk");
+  const TNodePtr file = FileNode("disk/a");
+  Children(volume);
+  PullOut("disk");
+  volume->HandleSync(kSyncRecordOnly);
+  AwaitNotices();
+
+  EXPECT_EQ(file->Validate(), kStatusNoItem);
+  EXPECT_EQ(CountInSuperRoot(volume), 0u);
+  EXPECT_EQ(Children(Node("disk")), Names{"beneath"});
+}
+
 TEST_F(VolumesAsRoot, OneThatIsMountedAgainAtOnceGetsANewNode) {
   TNodePtr volume = Mount("disk");
   for (int round = 0; round < 5; ++round) {
