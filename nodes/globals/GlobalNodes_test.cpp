@@ -86,6 +86,18 @@ TEST_F(GlobalNodes, OnlyTheSidebarsContainersAreMadeAgainAfterAClose) {
   }
 }
 
+TEST_F(GlobalNodes, AContainerIsFreedThoughItsTasksRunAfterTheClose) {
+  Open();
+  const auto volume = TFSVolumeInfo::GetVolumeInfoFor(FSInfoVirtualType::Places);
+  const auto isClosed = DispatchSemaphore::make(0);
+  volume->GetSynchingRuvoQueue()->async([isClosed] { isClosed->wait(); });
+  const TWeakNodePtr places(TGlobalNodes::PlacesNode());
+  Close();
+  isClosed->signal();
+  Settle();
+  EXPECT_FALSE(places.Lock());
+}
+
 // -- Selectors
 
 TEST_F(GlobalNodes, SelectorsNameTheirContainers) {

@@ -2,6 +2,7 @@
 // next open, and it sends no events and leaves the folders' stores as they are.
 #include <ranges>
 
+#include "foundation/Activity.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/globals/GlobalNodes.h"
@@ -59,9 +60,14 @@ void StopObservingLibraries(const TNodePtr& libraries) {
 void TGlobalNodes::FinalizeGlobalNode(GlobalNode which) {
   const TNodePtr node = Take(which);
   if (!node) return;
-  node->UnRegisterForInternalNotifications(node, kNotifySelf | kNotifyChildren);
-  node->RemoveAllChildren({}, nullptr);
-  node->RemoveSelf(nullptr);
+  const Block end = [node] {
+    node->UnRegisterForInternalNotifications(node, kNotifySelf | kNotifyChildren);
+    node->RemoveAllChildren({}, nullptr);
+    node->RemoveSelf(nullptr);
+  };
+  end();
+  // Tasks that still wait would register it and fill it again, and it would then never be freed.
+  node->GetVolumeInfo()->GetSynchingRuvoQueue()->async([end] { ExceptionSafeBlock(end); });
 }
 
 void TGlobalNodes::FinalizeNodes() {

@@ -140,7 +140,9 @@ void Reconciliation::LeaveVolumeList() const {
 void Reconciliation::FollowMount() const {
   if (fNode->GetChildrenList()->ChildrenCount() == 0 && !fNode->IsPopulated()) return;
   fNode->RemoveAllChildren({}, &fEvents);
-  fNode->RequestSynchronize(kSyncPopulate);
+  if (fNode->ChildRegistrationCount() > 0) return fNode->RequestSynchronize(kSyncPopulate);
+  fNode->Set(NodeFlag::kPopulated, false);
+  fNode->Set(NodeFlag::kInitialPopulating, false);
 }
 
 void Reconciliation::FollowFolder() const {
