@@ -4,6 +4,7 @@
 
 #include "foundation/StoreNames.h"
 #include "foundation/Time.h"
+#include "fsaccess/items/URLInfo.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
