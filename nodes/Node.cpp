@@ -10,6 +10,7 @@
 #include "nodes/children/RecordOrder.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/objects/ObjectNodes.h"
+#include "nodes/stores/StorePlaces.h"
 #include "platform/sources/ProviderItem.h"
 
 using enum RecordFlag;
@@ -119,7 +120,10 @@ bool TNode::ReplaceFSInfo(const TFSInfo::Ptr& compared, TFSInfo::Ptr record,
   const bool changesVolume = IsOnAnotherVolume(*record, *before, GetVolumeInfo());
 
   if (!ExchangeRecordAndPlace(record, compared.get())) return false;
-  if (HasMoved(*before, *record)) MoveRecordsBelow(*this);
+  if (HasMoved(*before, *record)) {
+    MoveRecordsBelow(*this);
+    MoveStoresAlong(*this);
+  }
 
   if (item && !record->GetYBItem()) {
     const bool isDetachedRoot =

@@ -43,7 +43,6 @@ class TNodeIterator;
 class TNodeTask;
 class TNotifierList;
 class TPropertyInfo;
-class TPropertyInfo;
 class WvVKNode;
 class YBItemDecoration;
 enum VolumeEvent : unsigned long;
@@ -343,11 +342,10 @@ class TNode {
   // Puts the records of another item into this node's store, as its own.
   void CopyProperties(std::vector<TPropertyInfo> records, const Store& store);
 
-  // ReconcileInternalProperties, after which the node's records follow it to a new name, and the
-  // stores and nodes below a folder to its new path. Whether another item has taken its place.
+  // ReconcileInternalProperties, after which the node's records follow it to a new name. Whether
+  // another item has taken the place of the node's.
   bool ReconcileProperties(const TFSInfo::Ptr& fresh, TNodeEventPtrs& events,
                            bool keepProviderItem);
-  void FollowMove() const;  // the second of these, for whoever gives a folder another parent
   // Call it while the node has its parent. It waits for no disk, and the records stay unless the
   // item is gone from there.
   void RemoveExtendedProperties() const;

@@ -22,5 +22,4 @@ enum class NodeFlag : uint16_t {
   kTransferring = 1 << 10,      // an upload or download is reported as progress
 
   kFirmlink = 1 << 11,  // it has a second parent
-  kMoved = 1 << 15,     // with a folder above it, so its record may have the old path
 };

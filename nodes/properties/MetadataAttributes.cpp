@@ -22,15 +22,7 @@ int32_t Take(wstd::optional_err<T, int> read, T& value) {
 }  // namespace
 
 TRef<PwItemRef> TNode::PwItem() const {
-  const TFSInfo::Ptr record = GetFSInfo();
-  TRef<PwItemRef> item = record->GetPwItemRef();
-  if (item || record->IsVirtual()) return item;
-
-  // A folder above may have moved since the record was made.
-  item = PwItemCreateWithURL(CopyPathURL().get());
-  if (!item || item->identity().file != record->GetObjectIdentifier()) return nullptr;
-  record->SetPwItemRef(item.get());
-  return item;
+  return GetFSInfo()->GetPwItemRef();
 }
 
 TRef<PwItemRef> TNode::CachedPwItem() const {

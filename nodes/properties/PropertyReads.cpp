@@ -7,7 +7,6 @@
 #include "fsinfo/providers/ProviderDomains.h"
 #include "nodes/Node.h"
 #include "nodes/children/ChildrenList.h"
-#include "nodes/properties/MovedRecords.h"
 #include "nodes/properties/PropertyOptions.h"
 #include "nodes/properties/TagBearer.h"
 #include "nodes/properties/TempProperties.h"
@@ -28,8 +27,6 @@ class TNodeRead {
         return Name();
       case prDisplayName:
         return IsAutomounted() ? Name() : AskRecord();
-      case prPath:
-        return fNode.Has(NodeFlag::kMoved) ? fValue.SetAs(fNode.Path()) : AskRecord();
       case prLogicalSize:
       case prPhysicalSize:
         return fRecord->IsVolumeRoot() && !fRecord->IsAlias() ? SizeOfVolume() : AskRecord();
@@ -163,7 +160,6 @@ int32_t TNode::GetProperty(Property code, TPropertyReference& value,
   if (TTempProperties::Covers(code)) {
     if (const auto snapshot = TemporaryProperties()) return snapshot->GetProperty(code, value);
   }
-  if (!HasAny(options, kCachedOnly)) RefreshIfMoved(*this);
   return TNodeRead(*this, code, value, options).Answer();
 }
 

@@ -46,8 +46,8 @@ TEST_F(PropertyReadsTest, TheNodeAnswersSomeCodesItself) {
 
 TEST_F(PropertyReadsTest, WithoutARequestAMissingValueIsFetchedAtOnce) {
   EXPECT_EQ(ValueOf<int64_t>(UnfetchedNode("a", "12345"), prLogicalSize), 5);
-  EXPECT_EQ(ValueOf<QkAbsoluteTime>(UnfetchedNode("b"), prModificationDate),
-            Record("b")->GetModificationDate());
+  const TNodePtr node = UnfetchedNode("b");
+  EXPECT_EQ(ValueOf<QkAbsoluteTime>(node, prModificationDate), Record("b")->GetModificationDate());
   File("f/a", "123");
   File("f/sub/b", "1234");
   EXPECT_EQ(ValueOf<int64_t>(Node("f"), prLogicalSize), 7);
@@ -77,7 +77,8 @@ TEST_F(PropertyReadsTest, TheKindThatWasAskedForIsAnnounced) {
 TEST_F(PropertyReadsTest, AFolderIsSizedInTheBackground) {
   File("f/a", "123");
   const TNodePtr folder = Node("f");
-  Listen(folder);
+  fClient.Observe(folder, kNotifyDeepChildren);
+  Settle();
   EXPECT_EQ(Ask<int64_t>(folder, prLogicalSize).second, kStatusOK);
   ASSERT_TRUE(fClient.WaitFor(kEventPropertyChanged, folder, prLogicalSize));
   EXPECT_THAT(Ask<int64_t>(folder, prLogicalSize), Pair(3, kStatusOK));

@@ -3,7 +3,6 @@
 #include "foundation/Preferences.h"
 #include "fsinfo/cloud/SablewickFlags.h"
 #include "nodes/Node.h"
-#include "nodes/properties/MovedRecords.h"
 #include "nodes/properties/PropertyOptions.h"
 #include "platform/items/ResourceKeys.h"
 #include "platform/objects/PersonNameComponents.h"
@@ -196,7 +195,7 @@ int32_t TNode::UpdatePropertySynchronous(Property code, NodeRequestOptions optio
                                          bool notifyAlways) {
   const auto row = std::ranges::find(kRefreshes, code, &RefreshRow::code);
   if (row == kRefreshes.end()) return kStatusNoProperty;
-  Refresh refresh{*this, CurrentRecordOf(*this), code, options, notifyAlways};
+  Refresh refresh{*this, GetFSInfo(), code, options, notifyAlways};
   const int32_t status = row->run(refresh);
 
   TNodeEventPtrs events;

@@ -2,7 +2,6 @@
 
 #include "foundation/Cast.h"
 #include "fsaccess/items/TagEncoding.h"
-#include "nodes/properties/MovedRecords.h"
 #include "nodes/properties/PropertyOptions.h"
 #include "nodes/properties/TagBearer.h"
 #include "platform/lists/SharedFileList.h"
@@ -21,7 +20,7 @@ TNodePropertySetterContext::TNodePropertySetterContext(const TNodePtr& node, Pro
     : fNode(node), fProperty(code), fValue(value) {
   if (!IsTagsProperty(code)) return;
   // The record then knows its tags, so its refresh finds the difference.
-  const TFSInfo::Ptr record = CurrentRecordOf(*TagBearerOf(*node));
+  const TFSInfo::Ptr record = TagBearerOf(*node)->GetFSInfo();
   fOldTags = NamesOf(record->CopyTagsAndAttributes(/*fetch=*/true).get());
 }
 

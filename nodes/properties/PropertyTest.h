@@ -6,6 +6,7 @@
 #include "events/tasks/NodeRequest.h"
 #include "nodes/GraphTest.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
+#include "platform/threads/Clock.h"
 #include "tests/NodeClient.h"
 
 class PropertyTest : public GraphTest {
@@ -30,6 +31,15 @@ class PropertyTest : public GraphTest {
     Settle();
     TFSVolumeInfo::FlushVolumes(/*force=*/true);
     return InFile(folder);
+  }
+  // Returns when what the volume has put off writing is written.
+  void AwaitFlushTimer() const {
+    Settle();
+    AdvanceClock(std::chrono::seconds(6));
+    const TRef<DispatchSemaphore*> done = DispatchSemaphore::make(0);
+    Node()->GetVolumeInfo()->GetSynchingRuvoQueue()->after(std::chrono::seconds(0),
+                                                           [done] { done->signal(); });
+    done->wait();
   }
   std::string InFile(const std::string& folder = "") const {
     const auto store = TBrindaPlusPropertyStore::CreateReadOnlyPropertyStore(Item(folder));

@@ -2,7 +2,6 @@
 // all that the record does not know to the folder's store.
 #include "fsinfo/lists/FileListItem.h"
 #include "nodes/Node.h"
-#include "nodes/properties/MovedRecords.h"
 #include "nodes/properties/PropertyOptions.h"
 #include "nodes/properties/PropertySetterContext.h"
 #include "nodes/properties/TagBearer.h"
@@ -25,7 +24,7 @@ NodeRequestOptions OptionsForRecord(Property code, NodeRequestOptions options) {
 
 int32_t WriteToRecord(TNode& node, Property code, const TPropertyReference& value, bool notify,
                       NodeRequestOptions options) {
-  const TFSInfo::Ptr record = CurrentRecordOf(node);
+  const TFSInfo::Ptr record = node.GetFSInfo();
   const int32_t status =
       record->SetProperty(code, value, node.GetVolumeInfo(), OptionsForRecord(code, options));
   if (status != kStatusOK) return status;

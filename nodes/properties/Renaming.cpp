@@ -4,8 +4,8 @@
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "fsinfo/Helper.h"
+#include "fsinfo/changes/RecordRoute.h"
 #include "nodes/Node.h"
-#include "nodes/properties/MovedRecords.h"
 #include "nodes/properties/RenameOperation.h"
 #include "nodes/properties/VirtualNames.h"
 #include "nodes/stores/RecordsInTransit.h"
@@ -33,7 +33,7 @@ class TRename {
  public:
   TRename(TNode& node, const TString& name, Extension extension, IRenameOperation* operation)
       : fNode(node),
-        fRecord(CurrentRecordOf(node)),
+        fRecord(node.GetFSInfo()),
         fName(SlashesToColons(name)),
         fExtension(extension),
         fOperation(operation) {}
@@ -75,8 +75,8 @@ class TRename {
       fresh->FetchEnumeratorProperties();
       fNode.FetchAdditionalPropertiesForSync(fresh, /*withProvider=*/false);
       fNode.ReconcileProperties(fresh, fEvents, /*keepProviderItem=*/true);
-      // A listing that came in between may have taken the item for a new one.
-      if (fNode.IsRemoved()) records.ArriveAt(*fresh);
+      // A listing that came in between may still be at this, or have taken the item for a new one.
+      records.ArriveAt(*fresh);
     }
     return status;
   }
@@ -100,6 +100,11 @@ class TRename {
     const TNode::Volume volume = fRecord->IsVolumeRoot() ? fNode.GetVolumeInfo() : nullptr;
     if (volume && volume->Traits().fRenameRefused && fName != fRecord->Name())
       return kStatusNotSupported;
+
+    // With its own name the record does not look at the disk, where another item may stand by now.
+    if (ReachedItem item; fName == fRecord->Name() && fExtension.isToBeSet) {
+      if (const int32_t status = ReachItemOf(*fRecord, item)) return status;
+    }
 
     const auto [newPath, status] = fRecord->Rename(fName, fExtension.isToBeSet);
     if (status == kStatusOK) path = newPath.IsEmpty() ? fRecord->Path() : newPath;

@@ -1,4 +1,3 @@
-#include "fsaccess/items/TagEncoding.h"
 #include "fsinfo/Helper.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/properties/PropertyTest.h"
@@ -7,9 +6,7 @@
 
 namespace {
 
-using testing::Contains;
 using testing::ElementsAre;
-using testing::Not;
 
 // Has the rights that the user lacks: it opens the folder for a moment.
 class OpeningOperation final : public IRenameOperation {
@@ -89,6 +86,7 @@ TEST_F(RenamingTest, AnItemThatTookTheNodesPlaceIsNotRenamed) {
   RenameOnDisk("a", "elsewhere");
   File("a");
   EXPECT_EQ(SetName(node, "b"), kStatusNotFound);
+  EXPECT_EQ(SetNameAndHide(node, "a"), kStatusNotFound);
 }
 
 TEST_F(RenamingTest, TheExtensionIsHiddenWithOrWithoutANewName) {
@@ -100,11 +98,12 @@ TEST_F(RenamingTest, TheExtensionIsHiddenWithOrWithoutANewName) {
   }
 }
 
-TEST_F(RenamingTest, AnExtensionThatCouldNotBeHiddenIsReported) {
-  const TNodePtr node = FileNode("a.txt");
-  Lock("a.txt");
-  EXPECT_NE(SetNameAndHide(node, "a.txt"), kStatusOK);
-  Set("a.txt", kQkURLIsUserImmutableKey, kQkBooleanFalse);
+TEST_F(RenamingAsRoot, AnExtensionThatCouldNotBeHiddenIsReported) {
+  const MountedVolume volume;
+  if (!volume.IsMounted()) GTEST_SKIP();
+  const TNodePtr node = FileNode(volume.Path("a.txt"));
+  ASSERT_EQ(mount(nullptr, volume.Path().c_str(), nullptr, MS_REMOUNT | MS_RDONLY, ""), 0);
+  EXPECT_EQ(SetNameAndHide(node, "a.txt"), kStatusReadOnlyVolume);
 }
 
 TEST_F(RenamingTest, ProtectedAndVirtualNodesKeepTheirNames) {
@@ -183,7 +182,7 @@ TEST_F(RenamingAsRoot, AMountPointIsNeverRenamedNorHandedToTheHelper) {
   const TNodePtr root = Node(volume.Path());
   ASSERT_TRUE(root && root->IsVolume());
   EXPECT_THAT(SetName(root, "other"), testing::AnyOf(kStatusNotSupported, kStatusSystemRestricted));
-  EXPECT_TRUE(Has(volume.Path()));
+  EXPECT_TRUE(std::filesystem::exists(volume.Path()));
 }
 
 }  // namespace

@@ -11,33 +11,15 @@ namespace {
 
 using Kind = FSInfoVirtualType;
 
-// A folder's record with the path that the graph knows. The record's own path is out of date from
-// the moment when a folder above it is renamed.
-class FolderAt final : public IItemRecord {
- public:
-  FolderAt(TFSInfo::Ptr record, TRef<QkURLRef> url)
-      : fRecord(std::move(record)), fURL(std::move(url)) {}
-
-  FSInfoVirtualType VirtualType() const override { return fRecord.VirtualType(); }
-  TRef<QkURLRef> QkURL() const override { return fURL; }
-  uint64_t GetObjectIdentifier() const override { return fRecord.GetObjectIdentifier(); }
-  uint64_t GetParentObjectIdentifier() const override {
-    return fRecord.GetParentObjectIdentifier();
-  }
-  TString ObjectIdentifier() const override { return fRecord.ObjectIdentifier(); }
-
- private:
-  const ItemRecord fRecord;
-  const TRef<QkURLRef> fURL;
-};
-
-// Without a URL the store is only looked for.
-TNode::Store AskVolume(const TNode::Volume& volume, const TFSInfo::Ptr& folder,
-                       const TRef<QkURLRef>& url, bool create) {
+TNode::Store AskVolume(const TNode::Volume& volume, const TFSInfo::Ptr& folder, bool create) {
   if (!volume) return nullptr;
-  const auto store = std::static_pointer_cast<TBrindaPlusPropertyStore>(
-      volume->GetExtendedPropertyStore(std::make_shared<FolderAt>(folder, url), create && url));
-  if (store && url) store->FolderIsNowAt(url.get());
+  return std::static_pointer_cast<TBrindaPlusPropertyStore>(
+      volume->GetExtendedPropertyStore(std::make_shared<ItemRecord>(folder), create));
+}
+
+TNode::Store OpenStore(const TNode::Volume& volume, const TFSInfo::Ptr& folder, bool create) {
+  TNode::Store store = AskVolume(volume, folder, create);
+  if (store) store->FolderIsNowAt(folder->QkURL().get());
   if (store && create) store->GetProperties();
   return store;
 }
@@ -47,7 +29,7 @@ TNode::Store StoreOfDomain(const TFSInfo& domain, bool create) {
   const TRef<ZvURL*> url = QkURLCreateFilePathURL(domain.MakeURL().get());
   const auto folder = std::make_shared<TFSInfo>();
   if (!url || folder->initialize(url.get(), XjProperties::Skip) != kStatusOK) return nullptr;
-  return AskVolume(TFSVolumeInfo::GetVolumeInfoFor(url.get()), folder, url, create);
+  return OpenStore(TFSVolumeInfo::GetVolumeInfoFor(url.get()), folder, create);
 }
 
 bool IsSystemFolderOfApplications(const TNodePtr& folder) {
@@ -103,13 +85,25 @@ TNode::Store StoreIn(const TNodePtr& folder, bool create) {
   if (!folder) return nullptr;
   const TFSInfo::Ptr record = folder->GetFSInfo();
   if (record->IsVirtual()) return TNode::GetExtendedPropertyStore(record, create);
-  const TRef<QkURLRef> url = folder->CopyPathURL();
-  return AskVolume(folder->GetVolumeInfo(), record, url ? url : record->QkURL(), create);
+  return OpenStore(folder->GetVolumeInfo(), record, create);
 }
 
 TNode::Store StoreInUse(const TNodePtr& folder) {
   if (!folder) return nullptr;
-  return AskVolume(folder->GetVolumeInfo(), folder->GetFSInfo(), nullptr, /*create=*/false);
+  return AskVolume(folder->GetVolumeInfo(), folder->GetFSInfo(), /*create=*/false);
+}
+
+void MoveStoresAlong(const TNode& moved) {
+  bool hasChanges = false;
+  for (const TNodePtr& folder : moved.RecursiveChildrenAndSelf(/*observedOnly=*/false)) {
+    // A store that is clean learns its path when it is next asked for.
+    if (const TNode::Store store = StoreInUse(folder); store && store->IsDirty()) {
+      store->FolderIsNowAt(folder->GetFSInfo()->QkURL().get());
+      hasChanges = true;
+    }
+  }
+  // A flush may have missed the folder already.
+  if (hasChanges) RequestFlush(moved);
 }
 
 // -- Members of the node
@@ -139,7 +133,7 @@ TNode::Store TNode::GetExtendedPropertyStore(const TFSInfo::Ptr& folder, bool cr
   if (!folder) return nullptr;
   if (folder->VirtualType() == Kind::ProviderDomain) return StoreOfDomain(*folder, create);
   const VolumeKey key = TFSVolumeInfo::GetMapKey(folder->GetVolumeID(), folder->VirtualType());
-  return AskVolume(TFSVolumeInfo::GetVolumeInfoForNoSync(key), folder, folder->QkURL(), create);
+  return OpenStore(TFSVolumeInfo::GetVolumeInfoForNoSync(key), folder, create);
 }
 
 TNode::Store TNode::GetExtendedPropertyStoreAndKeyForProperty(bool create, Property code,

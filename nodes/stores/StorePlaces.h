@@ -25,6 +25,9 @@ TNode::Store StoreIn(const TNodePtr& folder, bool create);
 // One that is in use already, found without the disk.
 TNode::Store StoreInUse(const TNodePtr& folder);
 
+// Tells the stores at and below a folder of its new path, once the records there have it.
+void MoveStoresAlong(const TNode& moved);
+
 // Has the changed stores written, now or within a few seconds.
 inline void RequestFlush(const TNode& node) {
   node.RequestInternalTask(kTaskFlushVolumes);

@@ -17,26 +17,8 @@ bool TNode::ReconcileProperties(const TFSInfo::Ptr& fresh, TNodeEventPtrs& event
 
   const TRecordsInTransit records(*this);
   const bool wasReplaced = ReconcileInternalProperties(fresh, events, keepProviderItem);
-  // Not `fresh`, which may have been refused.
-  const TFSInfo::Ptr renamed = GetFSInfo();
-  if (renamed->Name() != current->Name()) FollowMove();
-  records.ArriveAt(*renamed);
+  records.ArriveAt(*GetFSInfo());  // not `fresh`, which may have been refused
   return wasReplaced;
-}
-
-void TNode::FollowMove() const {
-  if (!IsContainer() || IsVirtual()) return;
-  bool hasChanges = false;
-  for (const TNodePtr& folder : RecursiveChildrenAndSelf(/*observedOnly=*/false)) {
-    for (const TNodePtr& child : folder->CopyChildren()) child->Set(NodeFlag::kMoved);
-    // A store that is clean learns its path when it is next asked for.
-    if (const Store store = StoreInUse(folder); store && store->IsDirty()) {
-      store->FolderIsNowAt(folder->CopyPathURL().get());
-      hasChanges = true;
-    }
-  }
-  // A flush may have missed the folder already.
-  if (hasChanges) RequestFlush(*this);
 }
 
 void TNode::RemoveExtendedProperties() const {

@@ -1,7 +1,6 @@
 // Comments and positions stay with their items, and go only with them.
 #include "nodes/properties/PropertyTest.h"
 #include "nodes/stores/RecordsInTransit.h"
-#include "platform/threads/Clock.h"
 #include "tests/PlaceholderFile.h"
 
 namespace {
@@ -24,15 +23,29 @@ TEST_F(StoreUpkeepTest, RecordsFollowARenameWhoeverMakesIt) {
   Comment(node, "text");
   Put(node, prIconSpatialLocation, Point{1, 2});
   EXPECT_EQ(Rename(node, "b"), kStatusOK);
-  EXPECT_EQ(Saved(), "b:Iloc b:cmmt");
+  AwaitFlushTimer();
+  EXPECT_EQ(InFile(), "b:Iloc b:cmmt");
 
   RenameOnDisk("b", "c");
   Sync(Node());
   EXPECT_EQ(CommentOf(node), "text");
-  Settle();
-  AdvanceClock(std::chrono::seconds(6));
-  Settle();
+  AwaitFlushTimer();
   EXPECT_EQ(InFile(), "c:Iloc c:cmmt");
+}
+
+TEST_F(StoreUpkeepTest, ListingsAmidRenamesCostNeitherTheNodeNorItsComment) {
+  const TNodePtr node = FileNode("f/0");
+  const TNodePtr folder = Node("f");
+  Comment(node, "text");
+  {
+    const std::jthread lister([&](std::stop_token stop) {
+      while (!stop.stop_requested()) folder->HandleSync(kSyncPopulate | kSyncScavenge);
+    });
+    for (int name = 1; name <= 300; ++name)
+      ASSERT_EQ(Rename(node, std::to_string(name)), kStatusOK) << name;
+  }
+  EXPECT_EQ(Node("f/300"), node);
+  EXPECT_EQ(Saved("f"), "300:cmmt");
 }
 
 TEST_F(StoreUpkeepTest, UnwrittenRecordsAreSavedWhereTheirFolderHasGone) {

@@ -1,6 +1,5 @@
 // Reading, writing and removing the properties that a node has in its folder's store.
 #include "fsaccess/volumes/VolumeInfo.h"
-#include "nodes/properties/MovedRecords.h"
 #include "nodes/properties/PropertyOptions.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "nodes/stores/StorePlaces.h"
@@ -48,8 +47,8 @@ int32_t SetStoreStatus(const TNode& node, TBrindaPlusPropertyStore& store,
 }
 
 // Searches find a comment in the item's metadata. Null removes it there.
-void CopyCommentToMetadata(TNode& node, QkStringRef comment) {
-  CurrentRecordOf(node)->SetPwAttributeIfAppropriate(prWayfenComment, comment);
+void CopyCommentToMetadata(const TNode& node, QkStringRef comment) {
+  node.GetFSInfo()->SetPwAttributeIfAppropriate(prWayfenComment, comment);
 }
 
 }  // namespace
@@ -81,7 +80,7 @@ int32_t TNode::SetExtendedProperty(Property code, const TPropertyReference& valu
 }
 
 int32_t TNode::RemoveProperty(Property code) {
-  if (code == prOriginatorInfo) return CurrentRecordOf(*this)->RemoveOriginatorInfo();
+  if (code == prOriginatorInfo) return GetFSInfo()->RemoveOriginatorInfo();
   TString key;
   const Store store = GetExtendedPropertyStoreAndKeyForProperty(/*create=*/true, code, key);
   if (!store) return kStatusNoStore;

@@ -3,7 +3,6 @@
 #include "nodes/properties/PropertyOptions.h"
 #include "nodes/properties/PropertyTest.h"
 #include "platform/metadata/MetadataItem.h"
-#include "platform/threads/Clock.h"
 #include "tamsket/PropertyStore.h"
 
 namespace {
@@ -55,9 +54,7 @@ TEST_F(StoredPropertiesTest, AVirtualNodeHasNoStore) {
 
 TEST_F(StoredPropertiesTest, AWriteIsSavedWithoutAnybodyAsking) {
   Comment(FileNode("a"), "text");
-  Settle();
-  AdvanceClock(std::chrono::seconds(6));
-  Settle();
+  AwaitFlushTimer();
   EXPECT_EQ(InFile(), "a:cmmt");
 }
 
