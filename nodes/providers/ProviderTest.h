@@ -1,0 +1,116 @@
+// A fixture for tests of nodes that have a provider or a cloud drive behind them. The folder "box"
+// is the root of the domain of that name. Each test begins with OpenWith.
+#pragma once
+
+#include "nodes/GraphTest.h"
+#include "nodes/children/ChildrenList.h"
+#include "nodes/globals/GlobalNodes.h"
+#include "nodes/providers/CloudObservers.h"
+#include "tests/FakeSources.h"
+#include "tests/NodeClient.h"
+
+// Notes what the graph asks of it.
+struct FakeCollectionObserver final : ICollectionObserver {
+  void startObserving(YBItemCollection* started, const TNodePtr&, DispatchQueue*) override {
+    collection.Set(started);
+  }
+  void stopObserving() override { collection.Set(nullptr); }
+  std::vector<TRef<YBItem*>> ybItems() override { return {}; }
+  bool isPopulated() const override { return true; }
+  void updateNodesYBItemsFromCollection() override { ++updates; }
+  TRef<QkErrorRef> ybError() const override { return nullptr; }
+  void resetError() override {}
+
+  Locked<TRef<YBItemCollection*>> collection;  // null while it is stopped
+  std::atomic<int> updates = 0;
+};
+
+struct FakeCloudObservers final : ICloudObservers {
+  void CloudSwitchChanged(const TNodePtr&) override { ++switches; }
+  void UnRegisterForUbiquityAttributes(const TNodePtr&) override {}
+  std::shared_ptr<ICollectionObserver> MakeCollectionObserver() override {
+    return std::make_shared<FakeCollectionObserver>();
+  }
+  std::shared_ptr<IProvidersObserver> MakeProvidersObserver(const TNodePtr&) override {
+    return nullptr;
+  }
+  std::shared_ptr<IDevicesObserver> MakeDevicesObserver(const TNodePtr&) override {
+    return nullptr;
+  }
+
+  std::atomic<int> switches = 0;
+};
+
+class ProviderTest : public GraphTest {
+ protected:
+  void SetUp() override {}
+
+  void OpenWith(SourceMode mode = SourceMode::Providers) {
+    const FakeSources sources(mode);
+    ASSERT_TRUE(sources.Register()) << "this test needs a process of its own";
+    fProviders = sources.providers;
+    fDrive = sources.cloudDrive;
+    Folder("box");
+    if (fProviders) {
+      fProviders->SetDomains({Box()});
+      fProviders->Add({.domain = "box", .identifier = kRoot, .path = Path("box")});
+    }
+    Open();
+  }
+
+  tamsket::Domain Box() const {
+    const bool isCloudDrive = fProviders->ServesCloudDrive();
+    return {.identifier = "box",
+            .name = "My Box",
+            .storagePaths = {Path("box")},
+            .isCloudDrive = isCloudDrive,
+            .isMain = isCloudDrive};
+  }
+  // The item at that name in the box, whose identifier is the name too.
+  tamsket::Item ItemAt(const std::string& name) const {
+    return {.domain = "box", .identifier = name, .path = Path("box/" + name)};
+  }
+  // The provider knows the item from now on. It is a folder unless it is there already.
+  void Provide(const tamsket::Item& item) const {
+    if (!std::filesystem::exists(*item.path)) Folder(*item.path);
+    fProviders->Add(item);
+  }
+
+  // The node at that name in the box. It and those above it have the items that the provider knows.
+  TNodePtr InBox(const std::string& name = "") const {
+    const TNodePtr node = Node(name.empty() ? "box" : "box/" + name);
+    if (!node) return {};
+    if (!name.empty()) InBox(std::filesystem::path(name).parent_path());
+    Settle();
+    node->AttachCreateYBItemIfNeeded(/*withProvider=*/true);
+    return node;
+  }
+
+  static void Attach(const TNodePtr& node, const tamsket::Item& item) {
+    TNode::AttachYBItemsMetadata({{node, YBItem::with(item)}}, /*withProvider=*/true,
+                                 /*notify=*/true);
+  }
+  static std::string ItemOf(const TNodePtr& node) {
+    const TRef<YBItem*> item = node->GetYBItem();
+    return item ? item->value().identifier : "none";
+  }
+
+  static std::shared_ptr<FakeCollectionObserver> ObserveCollection(const TNodePtr& folder) {
+    if (!gCloudObservers) gCloudObservers = new FakeCloudObservers;
+    TChildrenList& list = *folder->GetChildrenList();
+    list.StartCollectionStatusObserver(YBItemCollection::with({}).get(), folder,
+                                       folder->GetVolumeInfo()->GetSynchingRuvoQueue(),
+                                       /*restart=*/false);
+    return std::static_pointer_cast<FakeCollectionObserver>(list.GetCollectionStatusObserver());
+  }
+
+  // The provider answers nothing any more, and every limit is over at once.
+  void SilenceProvider() const {
+    gSourceTimeLimit = std::chrono::milliseconds(2);
+    fProviders->manner = FakeProviders::Manner::KeepsSilent;
+  }
+
+  static constexpr const char* kRoot = tamsket::kRootItemIdentifier;
+  std::shared_ptr<FakeProviders> fProviders;
+  std::shared_ptr<FakeCloudDrive> fDrive;
+};

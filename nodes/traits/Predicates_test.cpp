@@ -1,0 +1,113 @@
+#include <unistd.h>
+
+#include "nodes/GraphTest.h"
+#include "nodes/globals/GlobalNodes.h"
+#include "tests/MountedVolume.h"
+
+namespace {
+
+class NodePredicates : public GraphTest {
+ protected:
+  TNodePtr InHome(const std::string& name) const { return FolderNode(fHome.Path(name)); }
+  void MakeTrash() const {
+    ASSERT_FALSE(TGlobalNodes::HomeNode()->GetVolumeInfo()->TrashPath(/*create=*/true).IsEmpty());
+  }
+};
+
+TEST_F(NodePredicates, KnowTheHomeFolderAndWhatLiesInIt) {
+  const TNodePtr home = Node(fHome.Path());
+  EXPECT_TRUE(home->IsHome());
+  EXPECT_TRUE(home->IsInHome());
+  EXPECT_TRUE(InHome("a/b")->IsInHome());
+  EXPECT_FALSE(InHome("a")->IsHome());
+  EXPECT_FALSE(home->GetParent()->IsInHome());
+
+  EXPECT_TRUE(InHome("Desktop")->IsDesktopInHome());
+  EXPECT_FALSE(InHome("desktop")->IsDesktopInHome());
+  EXPECT_FALSE(InHome("a/Desktop")->IsDesktopInHome());
+}
+
+TEST_F(NodePredicates, ProtectTheUsersFoldersButNoSymlinkToThem) {
+  std::filesystem::create_symlink(fHome.Path(), At("link"));
+  EXPECT_TRUE(Node(fHome.Path())->IsFolderProtected());
+  EXPECT_TRUE(InHome("Desktop")->IsFolderProtected());
+  EXPECT_FALSE(InHome("other")->IsFolderProtected());
+  EXPECT_FALSE(Node()->FindChild("link", false, false)->IsFolderProtected());
+  EXPECT_FALSE(TGlobalNodes::PlacesNode()->IsFolderProtected());
+}
+
+TEST_F(NodePredicates, OnlyTheVolumesOwnTrashHoldsTrashedItems) {
+  MakeTrash();
+  EXPECT_TRUE(InHome(".Trash")->IsInTrash());
+  EXPECT_EQ(InHome(".Trash/a/b")->NodeIs(kNodeIsInTrash | kNodeIsAlias), kNodeIsInTrash);
+  EXPECT_FALSE(InHome(".Trashy/a")->IsInTrash());
+  EXPECT_FALSE(InHome("a/.Trash/b")->IsInTrash());
+  EXPECT_EQ(InHome("a")->TrashPathForNode(fHome.Path("a")), TString(fHome.Path(".Trash")));
+}
+
+TEST_F(NodePredicates, FindTheTrashOfAHomeBehindASymlink) {
+  std::filesystem::create_symlink(fHome.Path(), At("home"));
+  setenv("HOME", At("home").c_str(), 1);
+  MakeTrash();
+  EXPECT_TRUE(InHome(".Trash/a")->IsInTrash());
+}
+
+TEST_F(NodePredicates, AnItemThatACopyIsWritingIsALockFile) {
+  File("busy");
+  ASSERT_EQ(Record("busy")->SetType(TQkURLInfo::kLockFileType), kStatusOK);
+  const TNodePtr busy = Node("busy");
+  EXPECT_TRUE(busy->LowLevelIsLockFile());
+  EXPECT_FALSE(FileNode("whole")->LowLevelIsLockFile());
+}
+
+TEST_F(NodePredicates, OnlyTheRootOfAnUnmountingVolumeIsALockFile) {
+  const TNodePtr file = FileNode("a");
+  const TNodePtr root = file->GetVolume(/*byNumber=*/false);
+  EXPECT_FALSE(root->LowLevelIsLockFile());
+  root->GetVolumeInfo()->fUnmountAnnounced = true;
+  EXPECT_TRUE(root->LowLevelIsLockFile());
+  EXPECT_FALSE(file->LowLevelIsLockFile());
+}
+
+TEST_F(NodePredicates, AnApplicationOutsideTheSystemsFoldersIsNotTheSystems) {
+  const TNodePtr orphan = TNode::CreateNode({}, FolderRecord("a.app"));
+  orphan->GetFSInfo()->Set(RecordFlag::kApplication);
+  EXPECT_FALSE(orphan->IsSystemApp());
+  EXPECT_FALSE(orphan->IsAppWithKEXTS());
+}
+
+TEST_F(NodePredicates, AttributesAnswerOnlyWhatWasAsked) {
+  constexpr NodeAttributes kOfNetwork =
+      kNodeIsAllOfNetwork | kNodeIsNearbyNetwork | kNodeIsPeerSharing;
+  EXPECT_EQ(TGlobalNodes::NetworkNearbyNode()->NodeIs(kOfNetwork),
+            kNodeIsAllOfNetwork | kNodeIsNearbyNetwork);
+  EXPECT_EQ(TGlobalNodes::NetworkSidebarNode()->NodeIs(kOfNetwork), kNodeIsAllOfNetwork);
+  EXPECT_EQ(TGlobalNodes::SkimletNode()->NodeIs(kOfNetwork), kNodeIsPeerSharing);
+  EXPECT_EQ(TGlobalNodes::NetworkNearbyNode()->NodeIs(0), 0u);
+  EXPECT_EQ(Node()->NodeIs(kOfNetwork | kNodeIsContainer | kNodeIsPublishedFolder),
+            kNodeIsContainer);
+}
+
+using NodePredicatesAsRoot = NodePredicates;
+
+TEST_F(NodePredicatesAsRoot, TheUsersTrashOnAVolumeLiesRightBelowItsRoot) {
+  const MountedVolume volume;
+  if (!volume.IsMounted()) GTEST_SKIP();
+  const std::string own = ".Trashes/" + std::to_string(getuid());
+  ASSERT_FALSE(Node(volume.Path())->GetVolumeInfo()->TrashPath(/*create=*/true).IsEmpty());
+
+  EXPECT_TRUE(Node(volume.Path(own))->IsTrash());
+  EXPECT_TRUE(FileNode(volume.Path(own + "/a"))->IsInTrash());
+  EXPECT_FALSE(FolderNode(volume.Path("deeper/" + own))->IsTrash());
+  EXPECT_FALSE(FolderNode(volume.Path(".Trashes/12345"))->IsTrash());
+  EXPECT_FALSE(Node(volume.Path(".Trashes/12345"))->IsInTrash());
+}
+
+TEST_F(NodePredicatesAsRoot, AVolumeMountedInTheHomeFolderIsNotInIt) {
+  const std::string mountPoint = fHome.MakeFolder("disk");
+  if (mount("memory", mountPoint.c_str(), "tmpfs", 0, "") != 0) GTEST_SKIP();
+  EXPECT_FALSE(FolderNode(mountPoint + "/a")->IsInHome());
+  umount2(mountPoint.c_str(), MNT_DETACH);
+}
+
+}  // namespace
