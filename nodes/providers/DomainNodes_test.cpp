@@ -75,6 +75,7 @@ TEST_F(DomainNodes, AnObjectIdentifierNamesADomainAndAnItem) {
   for (const auto& [identifier, node] : cases)
     EXPECT_EQ(TNode::YBItemNodeFromObjectID(identifier), node) << identifier;
   EXPECT_EQ(ItemOf(Node("ab/c")), "c d");
+  EXPECT_EQ(Node("ab/c")->CopyVirtualURLStringForNode(), "x-wayfen-provider:a%2Fb/c%20d");
 }
 
 TEST_F(DomainNodes, ALookUpEndsWhenTheProviderIsSilent) {
@@ -114,6 +115,7 @@ TEST_F(DomainNodes, AnEntryIsHiddenUntilItsDeviceIsAttached) {
   TNodePtr phone = TNode::CreateNode(
       devices, std::make_shared<TFSInfo>(DruvDevice::with({"my phone", "Phone"}).get()));
   devices->AddChild(phone);
+  EXPECT_EQ(phone->CopyVirtualURLStringForNode(), "x-wayfen-Chorvia:my%20phone");
   EXPECT_TRUE(entry->ResolveChorviaDevice());
   EXPECT_EQ(entry->GetAliasTarget(), phone);
   EXPECT_TRUE(entry->NodeIs(kNodeIsVisible));

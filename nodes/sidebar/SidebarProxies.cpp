@@ -4,7 +4,9 @@
 #include "foundation/Redaction.h"
 #include "foundation/StatusTranslation.h"
 #include "nodes/Node.h"
+#include "platform/items/URLText.h"
 #include "platform/lists/SharedFileList.h"
+#include "platform/sources/ProviderItem.h"
 
 namespace {
 
@@ -167,7 +169,12 @@ TRef<XjSharedFileListItemRef> TNode::CopyXjSharedFileListItemRef() const {
 
 TString TNode::CopyVirtualURLStringForNode() const {
   const TFSInfo::Ptr record = GetFSInfo();
-  const bool isDevice = record->VirtualType() == FSInfoVirtualType::MediaDevice;
-  return TString(isDevice ? "x-wayfen-Chorvia:"_qk : "x-wayfen-provider:"_qk) +
-         record->ObjectIdentifier();
+  if (record->VirtualType() == FSInfoVirtualType::MediaDevice)
+    return "x-wayfen-Chorvia:" + EncodedURLHost(record->ObjectIdentifier().Utf8());
+
+  // YBItemNodeFromObjectID finds a real item only by what its provider calls it.
+  const TRef<YBItem*> item = record->GetYBItem();
+  if (!item) return TString("x-wayfen-provider:"_qk) + record->ObjectIdentifier();
+  return "x-wayfen-provider:" + EncodedURLHost(item->value().domain) + "/" +
+         EncodedURLHost(item->value().identifier);
 }
