@@ -2,6 +2,7 @@
 
 #include "nodes/GraphTest.h"
 #include "nodes/globals/GlobalNodes.h"
+#include "platform/lists/SharedFileList.h"
 #include "tests/MountedVolume.h"
 
 namespace {
@@ -76,16 +77,21 @@ TEST_F(NodePredicates, AnApplicationOutsideTheSystemsFoldersIsNotTheSystems) {
   EXPECT_FALSE(orphan->IsAppWithKEXTS());
 }
 
+// LATER(network): ask the network's containers too, once they exist.
 TEST_F(NodePredicates, AttributesAnswerOnlyWhatWasAsked) {
   constexpr NodeAttributes kOfNetwork =
       kNodeIsAllOfNetwork | kNodeIsNearbyNetwork | kNodeIsPeerSharing;
-  EXPECT_EQ(TGlobalNodes::NetworkNearbyNode()->NodeIs(kOfNetwork),
-            kNodeIsAllOfNetwork | kNodeIsNearbyNetwork);
-  EXPECT_EQ(TGlobalNodes::NetworkSidebarNode()->NodeIs(kOfNetwork), kNodeIsAllOfNetwork);
-  EXPECT_EQ(TGlobalNodes::SkimletNode()->NodeIs(kOfNetwork), kNodeIsPeerSharing);
-  EXPECT_EQ(TGlobalNodes::NetworkNearbyNode()->NodeIs(0), 0u);
-  EXPECT_EQ(Node()->NodeIs(kOfNetwork | kNodeIsContainer | kNodeIsPublishedFolder),
+  const TNodePtr folder = FolderNode("shared");
+  EXPECT_EQ(folder->NodeIs(kOfNetwork | kNodeIsContainer | kNodeIsPublishedFolder),
             kNodeIsContainer);
+
+  ASSERT_TRUE(XjSharedFileListInsertItemURL(TNode::GetPublishedFoldersList().get(),
+                                            kXjSharedFileListItemLast, /*name=*/nullptr,
+                                            URL("shared").get(), /*properties=*/nullptr));
+  Sync(TGlobalNodes::PublishedFoldersNode());
+  Settle();
+  EXPECT_EQ(folder->NodeIs(kNodeIsPublishedFolder), kNodeIsPublishedFolder);
+  EXPECT_EQ(folder->NodeIs(0), 0u);
 }
 
 using NodePredicatesAsRoot = NodePredicates;
