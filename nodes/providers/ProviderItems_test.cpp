@@ -1,5 +1,6 @@
 #include <thread>
 
+#include "events/EventBatch.h"
 #include "nodes/providers/ProviderTest.h"
 
 namespace {
@@ -49,6 +50,24 @@ TEST_F(ProviderItems, TheDomainIsThatOfTheNearestAncestor) {
   EXPECT_FALSE(Node()->GetYBProvider());
 }
 
+TEST_F(ProviderItems, AReadingThatTookOverTheFormerItemDoesNotBringItBack) {
+  OpenWith();
+  File("box/a");
+  tamsket::Item item = ItemAt("a");
+  Provide(item);
+  const TNodePtr node = InBox("a");
+  File("box/a", "longer");
+  const TFSInfo::Ptr fresh = Record("box/a");
+  node->FetchAdditionalPropertiesForSync(fresh, /*withProvider=*/true);
+
+  item.size = 6;
+  Attach(node, item);
+  TNodeEventPtrs events;
+  node->ReconcileProperties(fresh, events, /*keepProviderItem=*/true);
+  EXPECT_EQ(node->GetFSInfo(), fresh);
+  EXPECT_EQ(node->GetYBItem()->documentSize(), 6);
+}
+
 TEST_F(ProviderItems, AttachingBesideSynchronisationsLosesNeitherSidesChange) {
   OpenWith();
   File("box/a");
@@ -56,7 +75,7 @@ TEST_F(ProviderItems, AttachingBesideSynchronisationsLosesNeitherSidesChange) {
   Provide(item);
   const TNodePtr node = InBox("a");
   for (int round = 1; round <= 300; ++round) {
-    item.state.isDownloading = round % 2;
+    item.state.isDownloading = round % 4 < 2;
     item.size = round;
     File("box/a", std::string(round, 'x'));
     std::jthread synchronising([&] { Sync(node); });

@@ -26,8 +26,10 @@ class Reconciliation {
   enum class Outcome { kOutdated, kSame, kUnusable, kTaken };
 
   Outcome CompareAndTake(bool keepProviderItem);
+  void RenewProviderItem() const;
   bool Compare();
   bool HasOtherPath() const;
+  bool HasOtherProviderItem() const;
   bool IsUsable() const;
   void KeepOldRecord() const;
 
@@ -72,9 +74,11 @@ bool Reconciliation::Run(bool keepProviderItem) {
 // A file is refreshed on the property queue, by clients and with its folder, all at once. Whoever
 // finds another record in the node than the one that was compared, compares again.
 Reconciliation::Outcome Reconciliation::CompareAndTake(bool keepProviderItem) {
+  const bool isNewReading = fFresh->Reading() > fNode->GetFSInfo()->Reading();
   while (true) {
     fOld = fNode->GetFSInfo();
     if (fOld->Reading() > fFresh->Reading() || fOld->Has(kRemoved)) return Outcome::kOutdated;
+    if (isNewReading) RenewProviderItem();
     if (!Compare()) {
       KeepOldRecord();
       if (fNode->GetFSInfo() == fOld) return Outcome::kSame;
@@ -86,6 +90,15 @@ Reconciliation::Outcome Reconciliation::CompareAndTake(bool keepProviderItem) {
   }
 }
 
+// A new reading of the disk has only the provider item that it took over from the node, and another
+// may have been attached since. Attaching itself brings a copy, whose reading is not newer.
+void Reconciliation::RenewProviderItem() const {
+  if (!HasOtherProviderItem()) return;
+  fFresh->SetYBItem(nullptr);
+  fFresh->FetchProviderOf(*fOld);
+  fFresh->FetchSablewickProperties();
+}
+
 bool Reconciliation::Compare() {
   fChanged.clear();
   bool differs = fOld->SynchronizeProperties(*fFresh, fChanged);
@@ -95,7 +108,8 @@ bool Reconciliation::Compare() {
     volume->SyncVolumeProperties(fVolumeChanges);
     fChanged.insert(fVolumeChanges.begin(), fVolumeChanges.end());
   }
-  return differs || (fOld->Has(kNeverFetched) && !fFresh->Has(kNeverFetched)) || HasOtherPath();
+  return differs || (fOld->Has(kNeverFetched) && !fFresh->Has(kNeverFetched)) || HasOtherPath() ||
+         HasOtherProviderItem();
 }
 
 // A record reaches its item by its path, on local volumes too.
@@ -107,6 +121,13 @@ bool Reconciliation::HasOtherPath() const {
                "Found node with different cached paths %@", SanitizedURL(fOld->QkURL().get()));
   }
   return true;
+}
+
+// A real record is swapped even for an item that shows no difference. Edited in place, it could be
+// replaced by a reading that has taken over the former item.
+bool Reconciliation::HasOtherProviderItem() const {
+  const TRef<YBItem*> item = fFresh->IsVirtual() ? nullptr : fFresh->GetYBItem();
+  return item && item != fOld->GetYBItem();
 }
 
 bool Reconciliation::IsUsable() const {

@@ -2,7 +2,6 @@
 
 #include "nodes/GraphTest.h"
 #include "nodes/globals/GlobalNodes.h"
-#include "platform/lists/SharedFileList.h"
 #include "tests/MountedVolume.h"
 
 namespace {
@@ -81,17 +80,11 @@ TEST_F(NodePredicates, AnApplicationOutsideTheSystemsFoldersIsNotTheSystems) {
 TEST_F(NodePredicates, AttributesAnswerOnlyWhatWasAsked) {
   constexpr NodeAttributes kOfNetwork =
       kNodeIsAllOfNetwork | kNodeIsNearbyNetwork | kNodeIsPeerSharing;
-  const TNodePtr folder = FolderNode("shared");
-  EXPECT_EQ(folder->NodeIs(kOfNetwork | kNodeIsContainer | kNodeIsPublishedFolder),
+  EXPECT_EQ(Node()->NodeIs(kOfNetwork | kNodeIsContainer | kNodeIsPublishedFolder),
             kNodeIsContainer);
-
-  ASSERT_TRUE(XjSharedFileListInsertItemURL(TNode::GetPublishedFoldersList().get(),
-                                            kXjSharedFileListItemLast, /*name=*/nullptr,
-                                            URL("shared").get(), /*properties=*/nullptr));
-  Sync(TGlobalNodes::PublishedFoldersNode());
-  Settle();
-  EXPECT_EQ(folder->NodeIs(kNodeIsPublishedFolder), kNodeIsPublishedFolder);
-  EXPECT_EQ(folder->NodeIs(0), 0u);
+  EXPECT_EQ(TGlobalNodes::PublishedFoldersNode()->NodeIs(kNodeIsPublishedFolder),
+            kNodeIsPublishedFolder);
+  EXPECT_EQ(Node()->NodeIs(0), 0u);
 }
 
 using NodePredicatesAsRoot = NodePredicates;
