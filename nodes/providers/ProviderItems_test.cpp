@@ -19,6 +19,10 @@ class ProviderItems : public ProviderTest {
     for (int i = 0; i < count; ++i) Provide(ItemAt(std::to_string(i)));
     return box->CopyChildren();
   }
+  // A change on the disk. Sizes would not do, since a provider's item tells those.
+  void SetModified(const std::string& name, int seconds) const {
+    Set(name, kQkURLContentModificationDateKey, ZvDate::with(seconds).get());
+  }
 };
 
 TEST_F(ProviderItems, AChangedItemIsAnnouncedAndTheSameOneIsNot) {
@@ -56,7 +60,7 @@ TEST_F(ProviderItems, AReadingThatTookOverTheFormerItemDoesNotBringItBack) {
   tamsket::Item item = ItemAt("a");
   Provide(item);
   const TNodePtr node = InBox("a");
-  File("box/a", "longer");
+  SetModified("box/a", 1);
   const TFSInfo::Ptr fresh = Record("box/a");
   node->FetchAdditionalPropertiesForSync(fresh, /*withProvider=*/true);
 
@@ -74,15 +78,20 @@ TEST_F(ProviderItems, AttachingBesideSynchronisationsLosesNeitherSidesChange) {
   tamsket::Item item = ItemAt("a");
   Provide(item);
   const TNodePtr node = InBox("a");
-  for (int round = 1; round <= 300; ++round) {
+  std::atomic<bool> isDone = false;
+  std::jthread synchronising([&](const std::stop_token& stop) {
+    for (int time = 1; time <= 500 && !stop.stop_requested(); ++time) {
+      SetModified("box/a", time);
+      Sync(node);
+      EXPECT_EQ(node->GetFSInfo()->GetModificationDate(), time);
+    }
+    isDone = true;
+  });
+  for (int round = 1; !isDone; ++round) {
     item.state.isDownloading = round % 4 < 2;
     item.size = round;
-    File("box/a", std::string(round, 'x'));
-    std::jthread synchronising([&] { Sync(node); });
     Attach(node, item);
-    synchronising.join();
     ASSERT_EQ(node->GetYBItem()->documentSize(), round);
-    ASSERT_EQ(node->GetFSInfo()->GetDataLogicalSize(), round);
   }
 }
 
