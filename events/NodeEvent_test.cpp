@@ -20,7 +20,7 @@ TEST(NodeEvent, HasAStatusOnlyAsAnAnswer) {
 }
 
 TEST(NodeEvent, GivesItsValueOnlyAsWhatItIs) {
-  const TAutoRef<QkDataRef> data(QkDataCreate("x", 1));
+  const TRef<QkDataRef> data = ZvData::with(std::vector<uint8_t>{1});
   EXPECT_EQ(Event(kEventBookmarkData, data.get()).GetBookmarkData(), data.get());
   EXPECT_EQ(Event(kEventLocationData, data.get()).GetBookmarkData(), nullptr);
   EXPECT_EQ(TNodeEvent(kEventBookmarkData, {}).GetBookmarkData(), nullptr);

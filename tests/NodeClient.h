@@ -1,7 +1,7 @@
 // A client of the graph, with an event queue and a notifier of its own.
 //
 //   NodeClient client;
-//   client.Observe(folder);
+//   client.Observe(folder);  // await kEventSyncCompleted: the first listing announces no child
 //   Write("a");
 //   ASSERT_TRUE(client.WaitFor(kEventChildAdded, "a"));
 //
