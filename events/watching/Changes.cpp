@@ -2,6 +2,7 @@
 #include <ranges>
 
 #include "events/watching/ChangeOptions.h"
+#include "events/watching/Watching.h"
 #include "foundation/Log.h"
 #include "foundation/PathName.h"
 #include "foundation/Redaction.h"
@@ -32,10 +33,8 @@ TNodePtr StepDown(const TNodePtr& folder, const TString& name, NodeRequestOption
   return child->FollowAlias(target, nullptr, kFollowDeeply) == kStatusOK ? target : TNodePtr();
 }
 
-}  // namespace
-
-void TNode::HandleChange(const TString& path, NodeRequestOptions options) {
-  TNodePtrs folders;  // on the way, the outermost first
+// Empty when the path has no node. Adds the folders on the way, the outermost first.
+TNodePtr WalkTo(const TString& path, NodeRequestOptions options, TNodePtrs& folders) {
   TNodePtr node = TGlobalNodes::BootNode();
   for (const TString& name : TPathName(path)) {
     if (!node) break;
@@ -43,7 +42,19 @@ void TNode::HandleChange(const TString& path, NodeRequestOptions options) {
     node = StepDown(node, name, options);
   }
   if (node && node->IsContainer()) folders.push_back(node);
+  return node;
+}
 
+}  // namespace
+
+void HandleTreeIsWatched(const TString& path) {
+  TNodePtrs folders;
+  if (const TNodePtr top = WalkTo(path, kNoOptions, folders)) RenewSizesOfTree(top);
+}
+
+void TNode::HandleChange(const TString& path, NodeRequestOptions options) {
+  TNodePtrs folders;
+  const TNodePtr node = WalkTo(path, options, folders);
   if (!node) {
     if (path.EndsWith("/Desktop/"_qk) && LogWithVantlogEnabled()) {
       LogMessage(TLogCategory::General, QkLogLevel::Default, "Dropped flickpost for %{public}@",

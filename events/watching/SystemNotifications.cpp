@@ -6,6 +6,7 @@
 
 #include "events/watching/BusyFolders.h"
 #include "events/watching/ChangeOptions.h"
+#include "events/watching/Watching.h"
 #include "foundation/Activity.h"
 #include "foundation/StoreNames.h"
 #include "fsaccess/volumes/VolumeInfo.h"
@@ -27,7 +28,10 @@ void HandleFlickposts(std::span<const FolderEvent> events) {
   for (const FolderEvent& event : events) {
     if (event.flags == kFolderWasMountedOn) continue;  // the volume observer tells
     const TString path = ZvString::withFileName(event.path);
-    ExceptionSafeBlock([&] { TNode::HandleChange(path, OptionsOfChange(event.flags)); });
+    ExceptionSafeBlock([&] {
+      if (event.flags == kFolderTreeIsWatched) return HandleTreeIsWatched(path);
+      TNode::HandleChange(path, OptionsOfChange(event.flags));
+    });
   }
 }
 

@@ -29,11 +29,7 @@ void UpdateWatchesNow(const TNodePtr& folder) {
   TNodeWatches& watches = folder->GetExternalRegistration().fWatches;
   const TString oldTree = watches.Update([&] { return WantedWatches(*folder); }).tree;
   const TString tree = watches.Held().tree;
-  if (tree.IsEmpty() || tree == oldTree) return;
-  if (!folder->IsVolume() && IsInWatchedTree(folder->GetParent())) return;
-  // Nobody has heard of the changes in this tree so far, so its sizes are of unknown age.
-  for (const TNodePtr& each : folder->RecursiveChildrenAndSelf(/*observedOnly=*/false))
-    each->HandleRecursiveListeners();
+  if (!tree.IsEmpty() && tree != oldTree) RenewSizesOfTree(folder);
 }
 
 bool IsMissingOnDisk(const TNode& node) {
@@ -62,6 +58,12 @@ void WatchBeforeListing(const TNodePtr& node) {
   if (!IsMissingOnDisk(*node)) return;
   FindOutWhereItWent(node);
   UpdateWatchesNow(node);
+}
+
+void RenewSizesOfTree(const TNodePtr& top) {
+  if (!top->IsVolume() && IsInWatchedTree(top->GetParent())) return;
+  for (const TNodePtr& folder : top->RecursiveChildrenAndSelf(/*observedOnly=*/false))
+    folder->HandleRecursiveListeners();
 }
 
 bool IsInWatchedTree(const TNodePtr& folder) {

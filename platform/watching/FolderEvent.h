@@ -11,6 +11,9 @@ enum FolderEventFlag : uint32_t {
   kFolderEventsWereDropped = 0x2,
   kFolderWasMountedOn = 0x40,
   kFolderWasUnmounted = 0x80,
+  // A tree that began to be observed has all its watches now. Writes to the files below it were not
+  // reported until then.
+  kFolderTreeIsWatched = 0x100,
 };
 
 struct FolderEvent {

@@ -187,6 +187,7 @@ void FolderWatcher::runWhilePlanned(const Walk& walk) {
       fReport({{walk.path, news->flags}});
     }
     if (walk.kind == Tree || walk.kind == WayThenTree) watchTree(walk.path, *news);
+    if (news->since != FileTime()) fReport({{walk.path, kFolderTreeIsWatched}});
   }
 }
 

@@ -38,7 +38,8 @@ class FolderWatcher {
   // reported as one that must be rescanned.
   FolderWatcher(DispatchQueue* walks, size_t budget, Report report);
 
-  // Counted. The folder itself is watched when `observe` returns, a tree below it a little later.
+  // Counted. The folder itself is watched when `observe` returns, a tree below it a little later,
+  // which is reported.
   void observe(const std::string& folder, WatchDepth depth);
   void stopObserving(const std::string& folder, WatchDepth depth);
 

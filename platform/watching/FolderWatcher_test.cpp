@@ -113,7 +113,8 @@ TEST_F(FolderWatcherTest, AFolderThatChangesBeforeTheWalkGetsThereIsReported) {
   fFolder.MakeFolder("a/b");
   fWatcher->observe(fFolder.Path("a"), WatchDepth::Tree);
   fFolder.Write("a/b/file");
-  EXPECT_THAT(Events(), Contains("/a/b/"));
+  EXPECT_THAT(Events(),
+              IsSupersetOf({std::string("/a/b/"), "/a/" + std::to_string(kFolderTreeIsWatched)}));
 }
 
 TEST_F(FolderWatcherTest, FoldersOfATreeAreReportedWhereTheyAreNow) {
