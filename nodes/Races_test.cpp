@@ -47,10 +47,21 @@ class RacesTest : public GraphTest {
     const std::string path = At(AnyName(random));
     std::error_code ignored;
     switch (random() % 8) {
-      case 0: case 1: case 2: fs::create_directories(path, ignored); break;
-      case 3: case 4: std::ofstream(path, std::ios::app) << "x"; break;
-      case 5: case 6: fs::rename(path, At(AnyName(random)), ignored); break;
-      default: fs::remove_all(path, ignored);
+      case 0:
+      case 1:
+      case 2:
+        fs::create_directories(path, ignored);
+        break;
+      case 3:
+      case 4:
+        std::ofstream(path, std::ios::app) << "x";
+        break;
+      case 5:
+      case 6:
+        fs::rename(path, At(AnyName(random)), ignored);
+        break;
+      default:
+        fs::remove_all(path, ignored);
     }
   }
 
@@ -90,10 +101,18 @@ TEST_F(RacesTest, GraphAndDiskAgreeAfterEightThreads) {
     if (!node) return;
     met[thread].insert(node);
     switch (random() % 5) {
-      case 0: Children(node); break;
-      case 1: Sync(node); break;
-      case 2: Sync(tree); break;
-      case 3: node->RequestSynchronize(kSyncPopulate); break;
+      case 0:
+        Children(node);
+        break;
+      case 1:
+        Sync(node);
+        break;
+      case 2:
+        Sync(tree);
+        break;
+      case 3:
+        node->RequestSynchronize(kSyncPopulate);
+        break;
       default:
         node->SetNameAndExtension(std::string(1, static_cast<char>('a' + random() % 4)),
                                   /*setExtensionHidden=*/false, /*extensionHidden=*/false, nullptr);
