@@ -11,6 +11,7 @@
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/objects/ObjectNodes.h"
 #include "nodes/stores/StorePlaces.h"
+#include "nodes/traits/RegionRestrictions.h"
 #include "platform/sources/ProviderItem.h"
 
 using enum RecordFlag;
@@ -83,6 +84,7 @@ TNode::~TNode() {
     if (release && fOverflow->fCustomNode) release(AsNodeRef(this), fOverflow->fCustomNode);
     if (fOverflow->fAliasTarget) SetAliasTarget({}, /*notify=*/false);
   }
+  if (fFSInfo->IsApplication()) TRegionRestrictionManager::UnRegisterForRegionRestrictions(this);
   delete fChildrenList.exchange(nullptr);
 }
 

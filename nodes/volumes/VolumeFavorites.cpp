@@ -17,8 +17,9 @@ void ResolveFavoritesWithoutTarget() {
   if (!TContext::sManageSidebar || !TContext::IsOpen()) return;
   for (const TNodePtr& favorite : GetSidebarFavorites()) {
     const TFSInfo::Ptr record = favorite->GetFSInfo();
-    if (!favorite->GetAliasTarget() && !record->IsOstrelSidebarEntry() &&
-        !record->IsOstrelLibrarySidebarEntry())
+    // After a quick remount it may have found its target in what was left of the old volume.
+    const bool hasTarget = TNode::Validate(favorite->GetAliasTarget().get()) == kStatusOK;
+    if (!hasTarget && !record->IsOstrelSidebarEntry() && !record->IsOstrelLibrarySidebarEntry())
       favorite->ResolveSharedFileListAliasIfNeeded();
   }
 }
