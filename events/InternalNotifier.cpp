@@ -6,6 +6,7 @@
 #include "events/tasks/TaskKinds.h"
 #include "events/watching/SystemNotifications.h"
 #include "nodes/Node.h"
+#include "nodes/volumes/VolumeFavorites.h"
 
 namespace {
 
@@ -17,6 +18,7 @@ void HandleTargetDeleted(TNode& watcher, const TNodePtr& deleted) {
   const FSInfoVirtualType kind = watcher.VirtualType();
   const bool notify = kind == FSInfoVirtualType::Places || kind == FSInfoVirtualType::CloudDrive ||
                       IsOfMediaDevice(deleted);
+  if (kind == FSInfoVirtualType::Places) HideSidebarFavoriteIfVolumeIsGone(watcher);
   watcher.ClearAliasTarget(notify);
 }
 

@@ -1,9 +1,25 @@
 #include "nodes/sidebar/SidebarEntries.h"
 
+#include <fcntl.h>
+#include <sys/mount.h>
+
 #include "nodes/sidebar/SidebarTest.h"
 #include "tests/MountedVolume.h"
 
 namespace {
+
+// A tmpfs that has its folders before it is attached, as a disk has.
+bool MountWithFolders(const std::string& path) {
+  const int context = fsopen("tmpfs", FSOPEN_CLOEXEC);
+  fsconfig(context, FSCONFIG_SET_STRING, "source", "memory", 0);
+  fsconfig(context, FSCONFIG_CMD_CREATE, nullptr, nullptr, 0);
+  const int root = fsmount(context, FSMOUNT_CLOEXEC, 0);
+  const bool isMounted = mkdirat(root, "shown", 0755) == 0 && mkdirat(root, "hidden", 0755) == 0 &&
+                         move_mount(root, "", AT_FDCWD, path.c_str(), MOVE_MOUNT_F_EMPTY_PATH) == 0;
+  close(root);
+  close(context);
+  return isMounted;
+}
 
 class SidebarEntriesTest : public SidebarTest {
  protected:
@@ -56,31 +72,25 @@ TEST_F(SidebarEntriesAsRoot, AFavouriteHidesWithItsVolumeAndReturnsUnlessTheUser
   const std::string volume = MakeFolder("volume");
   NodeClient volumes;
   volumes.Observe(TGlobalNodes::RootNode());
-  const auto mountWithFolders = [&] {
-    // It is filled elsewhere, so that it comes with its folders as a disk does.
-    const std::string disk = MakeFolder("disk");
-    return MountedVolume::Run("mount -t tmpfs memory " + disk + " && mkdir " + disk + "/shown " +
-                              disk + "/hidden && mount --move " + disk + " " + volume);
-  };
-  if (!gMountsArePrivate || !mountWithFolders()) GTEST_SKIP() << "needs to mount";
+  if (!gMountsArePrivate || !MountWithFolders(volume)) GTEST_SKIP() << "needs to mount";
   const TNodePtr shown = Insert(Node("volume/shown"));
   const TNodePtr hidden = Insert(Node("volume/hidden"));
   ASSERT_EQ(Put(hidden, prHideInWayfenSidebar, true), kStatusOK);
   ASSERT_FALSE(IsHidden(shown));
 
   for (int round = 0; round < 2; ++round) {
-    ASSERT_TRUE(MountedVolume::Run("umount -l " + volume));
+    ASSERT_EQ(umount2(volume.c_str(), MNT_DETACH), 0);
     ASSERT_TRUE(fClient->WaitUntil([&] { return IsHidden(shown); }));
     EXPECT_FALSE(shown->GetAliasTarget());
 
-    ASSERT_TRUE(mountWithFolders());
+    ASSERT_TRUE(MountWithFolders(volume));
     ASSERT_TRUE(fClient->WaitUntil(
         [&] { return !IsHidden(shown) && HasLiveTarget(shown) && HasLiveTarget(hidden); }));
     Settle();
     EXPECT_EQ(shown->GetAliasTarget()->Path(), Text(volume + "/shown"));
     EXPECT_TRUE(IsHidden(hidden));
   }
-  MountedVolume::Run("umount -l " + volume);
+  umount2(volume.c_str(), MNT_DETACH);
 }
 
 }  // namespace

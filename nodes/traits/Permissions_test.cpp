@@ -31,16 +31,16 @@ class PermissionsTest : public AliasTest {
     std::jthread([&] { EXPECT_EQ(node->GetPermissions(asked), kStatusOK); }).join();
     return asked;
   }
-  TNodePtr WithMode(const std::string& name, mode_t mode) const {
-    SetMode(name, mode);
-    return Node(name);
-  }
 };
 using PermissionsAsRoot = PermissionsTest;
 
 TEST_F(PermissionsTest, EachKindOfItemHasItsSet) {
   for (const char* name : {"file", "read-only", "locked", "busy", "closed/file"}) File(name);
   for (const char* name : {"folder", "drop box", "Sketcher.app"}) Folder(name);
+  SetMode("read-only", 0444);
+  SetMode("drop box", 0300);
+  SetMode("closed", 0500);
+  WriteAlias("alias", "file");
   Lock("locked");
   ASSERT_EQ(Record("busy")->SetType("bzy!"_4cc), kStatusOK);
   const TString trash = Node()->GetVolumeInfo()->TrashPath(/*create=*/true);
@@ -52,17 +52,16 @@ TEST_F(PermissionsTest, EachKindOfItemHasItsSet) {
     Permissions granted;
   } kCases[] = {
       {Node("file"), kOfFile},
-      {WithMode("read-only", 0444), kOwning | kPermissionRead},
+      {Node("read-only"), kOwning | kPermissionRead},
       {Node("locked"), kPermissionRead | kPermissionChangeLock | kDiscarding},
       {Node("busy"), kPermissionMove | kPermissionWriteStoreRecords | kPermissionChangeLabel |
                          kPermissionTag | kDiscarding},
-      {AliasNode("alias", "file"),
-       (kOfFile & ~kPermissionChangeDocumentInfo) | kPermissionChangeAliasTarget},
+      {Node("alias"), (kOfFile & ~kPermissionChangeDocumentInfo) | kPermissionChangeAliasTarget},
       {link, kOfFile & ~(kPermissionChangeDocumentInfo | kPermissionChangeLabel | kPermissionTag)},
       {Node("folder"), kOfFolder},
       {Node("Sketcher.app"), kOfFolder | kPermissionChangeApplicationInfo},
-      {WithMode("drop box", 0300), kOfFolder & ~(kPermissionRead | kPermissionBrowse)},
-      {WithMode("closed", 0500), kOwning | kPermissionRead | kEntering | kPermissionChangeIcon},
+      {Node("drop box"), kOfFolder & ~(kPermissionRead | kPermissionBrowse)},
+      {Node("closed"), kOwning | kPermissionRead | kEntering | kPermissionChangeIcon},
       {Node("closed/file"), kOfFile & ~kPermissionMove},
       {FolderNode(trash.Str() + "/folder"),
        kOfFolder & ~(kPermissionAddFiles | kPermissionAddFolders)},
@@ -118,7 +117,8 @@ TEST_F(PermissionsTest, ARecordOfAFastListingIsAnsweredByItsItem) {
 
 TEST_F(PermissionsTest, TheMainThreadAssumesAFoldersRightsAndHearsWhenItWasWrong) {
   Folder("closed");
-  const TNodePtr folder = WithMode("closed", 0500);
+  SetMode("closed", 0500);
+  const TNodePtr folder = Node("closed");
   NodeClient client;
   client.Observe(folder, kNotifySelf);
   Permissions permissions = kAdding;

@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "foundation/Activity.h"
+#include "fsaccess/volumes/VolumeInfo.h"
 #include "fsinfo/lists/FileListItem.h"
 #include "nodes/Node.h"
 #include "nodes/sidebar/SidebarEntries.h"
@@ -24,17 +25,30 @@ void ResolveFavoritesWithoutTarget() {
   }
 }
 
+// 0 unless the favourite has a target on a local volume.
+int16_t VolumeOfTarget(const TNode& favorite) {
+  const TNodePtr target = favorite.GetAliasTarget();
+  return target && !target->IsVirtual() && target->IsLocalVolume() ? target->GetVRefNum() : 0;
+}
+
+void Hide(TNode& favorite) {
+  favorite.ClearAliasTarget(/*notify=*/false);
+  bool hidden = true;
+  favorite.SetProperty(prHideInWayfenSidebar, &hidden, /*request=*/nullptr, /*notify=*/true,
+                       kForVolumeChange);
+}
+
 }  // namespace
 
 void HideSidebarFavoritesForVolumeGoingAway(int16_t vRefNum) {
   for (const TNodePtr& favorite : GetSidebarFavorites()) {
-    const TNodePtr target = favorite->GetAliasTarget();
-    if (!target || target->GetVRefNum() != vRefNum) continue;
-    favorite->ClearAliasTarget(/*notify=*/false);
-    bool hidden = true;
-    favorite->SetProperty(prHideInWayfenSidebar, &hidden, /*request=*/nullptr, /*notify=*/true,
-                          kForVolumeChange);
+    if (VolumeOfTarget(*favorite) == vRefNum) Hide(*favorite);
   }
+}
+
+void HideSidebarFavoriteIfVolumeIsGone(TNode& favorite) {
+  const int16_t vRefNum = VolumeOfTarget(favorite);
+  if (vRefNum != 0 && !TFSVolumeInfo::CopyVolumeURLForVRefnum(vRefNum)) Hide(favorite);
 }
 
 void ResolveHiddenSidebarFavorites() {
