@@ -174,7 +174,8 @@ TString TNode::CopyVirtualURLStringForNode() const {
 
   // YBItemNodeFromObjectID finds a real item only by what its provider calls it.
   const TRef<YBItem*> item = record->GetYBItem();
-  if (!item) return TString("x-wayfen-provider:"_qk) + record->ObjectIdentifier();
+  if (!item || record->VirtualType() == FSInfoVirtualType::ProviderDomain)
+    return TString("x-wayfen-provider:"_qk) + record->ObjectIdentifier();
   return "x-wayfen-provider:" + EncodedURLHost(item->value().domain) + "/" +
          EncodedURLHost(item->value().identifier);
 }

@@ -133,7 +133,8 @@ TEST_F(SidebarProxiesTest, DevicesAndDomainsAreFoundByTheirIdentifiers) {
   };
   const auto domain = [&](const char* identifier) {
     const auto made = YBProviderDomain::with({.identifier = identifier, .storagePaths = {Path()}});
-    const auto root = YBItem::with({.domain = identifier, .identifier = "root", .path = Path()});
+    const auto root = YBItem::with(
+        {.domain = identifier, .identifier = tamsket::kRootItemIdentifier, .path = Path()});
     return TNode::CreateNode({}, std::make_shared<TFSInfo>(made.get(), root.get()));
   };
   const TNodePtr phone = Insert(device("7"));
