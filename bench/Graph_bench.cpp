@@ -105,6 +105,27 @@ BENCHMARK(GraphSynchronizationAfterOneChange)
     ->Iterations(10)
     ->Unit(benchmark::kMillisecond);
 
+// Only plain files can be passed over. Every other child gets a new record and is compared.
+void GraphSynchronizationOfSubfolders(benchmark::State& state) {
+  constexpr size_t kSubfolders = 10'000;
+  const LargeFolder folder(0);
+  for (size_t i = 0; i < kSubfolders; ++i)
+    std::filesystem::create_directory(folder.path / std::to_string(i));
+  const FolderInGraph node(folder);
+  node.Iterate();
+  Cost plain, own;
+  for (auto _ : state) {
+    MeasurePlainLoop(plain, folder);
+    Expect(state, Measure(own, [&] { return node.Synchronize(); }), kSubfolders);
+    state.SetIterationTime(own.lastSeconds);
+  }
+  state.counters["time_over_plain"] = own.seconds / plain.seconds;
+}
+BENCHMARK(GraphSynchronizationOfSubfolders)
+    ->UseManualTime()
+    ->Iterations(10)
+    ->Unit(benchmark::kMillisecond);
+
 // Times the synchronisation that follows a change of a listed folder.
 void MeasureChange(benchmark::State& state, size_t filesAfterwards, auto change) {
   Cost plain, own;
