@@ -1,4 +1,7 @@
+#include <thread>
+
 #include "nodes/GraphTest.h"
+#include "tests/MountedVolume.h"
 
 namespace {
 
@@ -34,12 +37,29 @@ TEST_F(NodeTest, PassesAFoldersSizeOnToItsNewRecord) {
   EXPECT_EQ(node->GetFSInfo()->FolderStats(), TFolderSizeRecord{.fLogicalSize = 7});
 }
 
-TEST_F(NodeTest, FollowsItsRecordToAnotherVolume) {
-  const TNodePtr node = TNode::CreateNode(Node(), FolderRecord("a"));
-  const TFSInfo::Ptr other = Record("/dev/shm");
-  if (other->GetVRefNum() == node->GetVRefNum()) GTEST_SKIP() << "there is only one volume";
-  node->SetFSInfo(other, /*keepProviderItem=*/false);
-  EXPECT_EQ(node->GetVRefNum(), other->GetVRefNum());
+// The end of a search's record ends nodes, and they take info locks.
+TEST_F(NodeTest, DropsItsOldRecordsOutsideItsLock) {
+  const TNodePtr node = TNode::CreateNode({}, FileRecord("a"));
+  int ended = 0;
+  const auto askingAtItsEnd = [&]<class T>(const std::shared_ptr<T>& kept) {
+    return std::shared_ptr<T>(kept.get(), [&, kept](T*) { ended += !node->IsRemoved(); });
+  };
+  const TNode::Volume volume = node->GetVolumeInfo();
+  node->SetVolumeInfo(askingAtItsEnd(volume));
+  node->SetVolumeInfo(volume);
+  node->SetFSInfo(askingAtItsEnd(Record("a")), /*keepProviderItem=*/false);
+  node->SetFSInfo(Record("a"), /*keepProviderItem=*/false);
+  EXPECT_EQ(ended, 2);
+}
+
+TEST_F(NodeTest, AnswersWhileItsRecordIsReplaced) {
+  const TNodePtr node = TNode::CreateNode({}, FileRecord("a"));
+  std::atomic<bool> isDone = false;
+  const std::jthread replacer([&] {
+    for (int i = 0; i < 500; ++i) node->SetFSInfo(Record("a"), /*keepProviderItem=*/false);
+    isDone = true;
+  });
+  while (!isDone) ASSERT_TRUE(node->Validate() == kStatusOK && !node->IsVirtual());
 }
 
 TEST_F(NodeTest, GivesTheClientsDataBackOnceWhenItEnds) {
@@ -50,6 +70,18 @@ TEST_F(NodeTest, GivesTheClientsDataBackOnceWhenItEnds) {
   Names ended;
   TNode::CreateNode({}, FileRecord("a"))->SetCustomNode(&ended);
   EXPECT_EQ(ended, Names{"a"});
+}
+
+using NodeAsRoot = GraphTest;
+
+TEST_F(NodeAsRoot, FollowsItsRecordToAnotherVolume) {
+  const MountedVolume volume;
+  if (!volume.IsMounted()) GTEST_SKIP();
+  const TNodePtr node = TNode::CreateNode(Node(), FolderRecord("a"));
+  const TFSInfo::Ptr other = FolderRecord(volume.Path("a"));
+  ASSERT_NE(node->GetVRefNum(), other->GetVRefNum());
+  node->SetFSInfo(other, /*keepProviderItem=*/false);
+  EXPECT_EQ(node->GetVRefNum(), other->GetVRefNum());
 }
 
 }  // namespace

@@ -1,13 +1,29 @@
 // Finding a folder's child by its name: in the list, else on the disk.
+#include <algorithm>
 #include <optional>
 
 #include "events/EventBatch.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/sync/SyncOptions.h"
+#include "platform/files/FileStatus.h"
 #include "platform/files/FolderReader.h"
 
 namespace {
+
+// The volume's type does not tell of FAT behind FUSE, or of one folder with the casefold attribute.
+// So ask for an item that is there by another spelling.
+bool MayIgnoreCase(const TNode& folder, const TString& name) {
+  if (const TNode::Volume volume = folder.GetVolumeInfo(); volume && !volume->CaseSensitive())
+    return true;
+  std::string other = name.Str();
+  const auto letter = std::ranges::find_if(
+      other, [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); });
+  if (letter == other.end()) return false;
+  *letter ^= 'a' ^ 'A';
+  FileStatus item;
+  return Files::Status(folder.GetFSInfo()->Path().Str() + "/" + other, item) == kNoError;
+}
 
 // A volume that ignores letter case finds an item under any spelling. Its node must bear the one
 // that a listing gives, or the item would get a second node.
@@ -39,7 +55,7 @@ TNodePtr Probe(TNode& folder, const TString& name) {
   TFSInfo::Ptr record = ReadChild(*folderRecord, name);  // never for "." and ".."
   if (!record) return {};
 
-  if (const TNode::Volume volume = folder.GetVolumeInfo(); volume && !volume->CaseSensitive()) {
+  if (MayIgnoreCase(folder, name)) {
     if (const TString listed = NameOnDisk(*folderRecord, name); listed != name) {
       if (TNodePtr known = folder.FindChildButDontSynchronize(listed)) return known;
       record = ReadChild(*folderRecord, listed);

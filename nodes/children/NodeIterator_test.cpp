@@ -2,10 +2,14 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "events/tasks/NodeRequest.h"
 #include "nodes/GraphTest.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/children/LookupOptions.h"
+#include "platform/lists/SharedFileList.h"
+#include "tests/MountedVolume.h"
 
 namespace {
 
@@ -67,6 +71,49 @@ TEST_F(NodeIteratorTest, AStoredOrderGoesByIndexAndThenByName) {
 
   for (const TNodePtr& child : places->CopyChildren()) child->GetFSInfo()->SetIndex(0);
   EXPECT_TRUE(std::ranges::is_sorted(Children(places)));
+}
+
+TEST_F(NodeIteratorTest, TheFavouritesShowTheCloudDriveOnlyOnRequest) {
+  const TNodePtr places = TNode::GetPlacesNode();
+  const TRef<XjSharedFileListRef> list = TNode::GetPlacesFileList();
+  const TRef<ZvMutableDictionary*> mark = ZvMutableDictionary::withCapacity(1);
+  mark->setObject(kQkBooleanTrue, kXjSharedFileListItemUserIsOstrel);
+  Folder("drive");
+  ASSERT_TRUE(XjSharedFileListInsertItemURL(list.get(), kXjSharedFileListItemLast, "Drive"_qk,
+                                            URL("drive").get(), mark.get()));
+  Settle();
+  Sync(places);
+  EXPECT_EQ(places->NewNodeIterator(nullptr, kIterateCloudDriveEntry)->Count(),
+            places->NewNodeIterator(nullptr, kNoOptions)->Count() + 1);
+}
+
+TEST_F(NodeIteratorTest, OffTheMainThreadTheStoresOfAnUnlistedFolderAreOpened) {
+  const TNodePtr child = FileNode("folder/a");
+  const auto opensStore = [&] {
+    const TNodeIterator iterator(child->GetParent(), {.opensStores = true});
+    return child->GetExtendedPropertyStore(/*create=*/false, /*forIconPosition=*/false) != nullptr;
+  };
+  EXPECT_FALSE(opensStore());
+  std::jthread([&] { EXPECT_TRUE(opensStore()); }).join();
+}
+
+using NodeIteratorAsRoot = GraphTest;
+
+TEST_F(NodeIteratorAsRoot, AVolumeThatIsNotToBeBrowsedIsHiddenInTheSuperRoot) {
+  // The mark is noted under /run, which must be this process's own.
+  if (!gMountsArePrivate || mount("memory", "/run", "tmpfs", 0, "") != 0) GTEST_SKIP();
+  Folder("hidden");
+  ASSERT_TRUE(MountedVolume::Run("mount -t tmpfs -o x-gvfs-hide memory " + At("hidden")));
+  const TNodePtr volume = Node("hidden");
+  const auto isListed = [&](NodeRequestOptions options) {
+    const auto iterator = TNode::GetSuperRootNode()->NewNodeIterator(nullptr, options);
+    TNodePtr child = iterator->First();
+    while (child && child != volume) child = iterator->Next();
+    return static_cast<bool>(child);
+  };
+  EXPECT_TRUE(isListed(kNoOptions));
+  EXPECT_FALSE(isListed(kIterateVisibleOnly));
+  umount2(At("hidden").c_str(), MNT_DETACH);
 }
 
 }  // namespace

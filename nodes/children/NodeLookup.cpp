@@ -1,10 +1,12 @@
 // From a path, a URL or a record to its node.
 #include "foundation/PathName.h"
 #include "fsaccess/items/URLInfo.h"
+#include "nodes/aliases/AliasOptions.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/children/LookupOptions.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"
+#include "platform/files/FileStatus.h"
 #include "platform/volumes/Mounts.h"
 #include "tamsket/SpecialNodes.h"
 
@@ -12,14 +14,29 @@ namespace {
 
 using Kind = FSInfoVirtualType;
 
+// Whether the path still names what the node says: a folder, a symlink or neither. Nobody may have
+// been watching when another item took the name, and the walk would go on in the wrong place.
+bool IsOfKindOnDisk(const TNode& node) {
+  const TFSInfo::Ptr record = node.GetFSInfo();
+  FileStatus item;
+  if (record->IsVirtual() || Files::Status(record->Path().Str(), item) != kNoError)
+    return node.ValidateURL();
+  if (record->IsSymlink()) return item.kind == ItemKind::Link;
+  return item.kind != ItemKind::Link && record->IsContainer() == (item.kind == ItemKind::Folder);
+}
+
 // Moves `node` from a folder to its child.
 int32_t StepDown(TNodePtr& node, const TString& name, bool isLast, NodeRequestOptions options) {
   if (HasAny(options, kLookupSyncsMountFolders) &&
       MountTable::current()->holdsMountPoints(node->Path().Utf8()))
     node->HandleSync(kSyncPopulate);
+  const bool checks = !HasAny(options, kLookupWithoutChecking);
   if (node->GetFSInfo()->Flags().HasAny(RecordFlag::kAlias | RecordFlag::kSymlink)) {
+    // This symlink, or one that it leads through, may have been pointed elsewhere.
+    const NodeRequestOptions again = checks && node->IsSymlink() ? kResolveAgain : kNoOptions;
     TNodePtr target;
-    if (const int32_t status = node->FollowAlias(target, nullptr, kFollowDeeply)) return status;
+    if (const int32_t status = node->FollowAlias(target, nullptr, kFollowDeeply | again))
+      return status;
     node = std::move(target);
     if (!node) return kStatusNoPath;
   }
@@ -32,7 +49,7 @@ int32_t StepDown(TNodePtr& node, const TString& name, bool isLast, NodeRequestOp
   if (const TFSInfo::Ptr record = node->GetFSInfo(); record->Has(RecordFlag::kMountTrigger)) {
     if (const int32_t status = record->TriggerMount()) return status;
     node->HandleSync(kSyncRecordOnly);
-  } else if (!HasAny(options, kLookupWithoutChecking) && !node->ValidateURL()) {
+  } else if (checks && !(isLast ? node->ValidateURL() : IsOfKindOnDisk(*node))) {
     node->HandleSync(kSyncRecordOnly);
     if (!node->ValidateURL()) return kStatusNoPath;
   }

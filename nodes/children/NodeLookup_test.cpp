@@ -92,6 +92,39 @@ TEST_F(NodeLookupTest, AReplacedItemIsReadAgainForAURLOrOnRequest) {
   EXPECT_TRUE(IsCurrent(file, "a"));
 }
 
+TEST_F(NodeLookupTest, APathLeadsThroughWhatHasItsNamesNow) {
+  const TNodePtr first = FileNode("first/a"), second = FileNode("second/a");
+  const auto link = [&](const char* name, const char* target) {
+    std::filesystem::remove_all(At(name));
+    std::filesystem::create_symlink(target, At(name));
+  };
+  FileNode("way");
+  link("inner", "first");
+  link("way", "inner");
+  EXPECT_EQ(Node("way/a"), first);
+  link("inner", "second");
+  EXPECT_EQ(Node("way/a"), second);
+
+  std::filesystem::remove(At("way"));
+  ASSERT_TRUE(FileNode("way/a"));
+  EXPECT_EQ(Node("way/a")->Path(), Text(At("way/a")));
+  link("way", "first");
+  EXPECT_EQ(Node("way/a"), first);
+}
+
+TEST_F(NodeLookupTest, AMountTriggerOnTheWayIsOpenedAndReadAgain) {
+  const TNodePtr trigger = FolderNode("trigger");
+  trigger->GetFSInfo()->Set(RecordFlag::kMountTrigger);
+  std::filesystem::rename(At("trigger"), At("beneath"));  // as a mount would cover it
+  EXPECT_TRUE(FileNode("trigger/a"));
+  EXPECT_FALSE(trigger->GetFSInfo()->Has(RecordFlag::kMountTrigger));
+
+  trigger->GetFSInfo()->Set(RecordFlag::kMountTrigger);
+  std::filesystem::permissions(At("trigger"), std::filesystem::perms::owner_exec);
+  EXPECT_EQ(LookUp("trigger/a"), kStatusAccessDenied);
+  std::filesystem::permissions(At("trigger"), std::filesystem::perms::owner_all);
+}
+
 TEST_F(NodeLookupTest, EveryFolderOnTheWayIsListedOnRequest) {
   File("folder/a");
   File("folder/b");
@@ -238,13 +271,20 @@ TEST_F(NodeLookupAsRoot, AVolumeOnTheWayJoinsTheSuperRootAndLeavesItWithItsNode)
 }
 
 TEST_F(NodeLookupAsRoot, AVolumeThatIgnoresCaseGivesTheNameOnTheDisk) {
-  const MountedVolume volume("mkfs.vfat", "rw", 8 << 20);
-  if (!volume.IsMounted()) GTEST_SKIP();
-  File(volume.Path("ReadMe"));
-  const TNodePtr file = Node(volume.Path("readme"));
-  ASSERT_TRUE(file);
-  EXPECT_EQ(Node(volume.Path("README")), file);
-  EXPECT_THAT(Children(file->GetParent()), ElementsAre("ReadMe"));
+  File("image");
+  Folder("fat");
+  std::filesystem::resize_file(At("image"), 8 << 20);
+  const std::string imageAndFolder = At("image") + " " + At("fat");
+  if (!MountedVolume::Run("mkfs.vfat " + At("image")) ||
+      (!MountedVolume::Run("mount -o loop " + imageAndFolder) &&
+       !MountedVolume::Run("fusefat -o rw+ " + imageAndFolder)))
+    GTEST_SKIP();
+  File("fat/ReadMe");
+  const TNodePtr file = Node("fat/readme");
+  EXPECT_EQ(Node("fat/README"), file);
+  EXPECT_THAT(Children(Node("fat")), ElementsAre("ReadMe"));
+  EXPECT_THAT(Node("fat")->CopyChildren(), ElementsAre(file));
+  umount2(At("fat").c_str(), MNT_DETACH);
 }
 
 }  // namespace

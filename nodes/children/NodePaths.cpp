@@ -21,6 +21,14 @@ PathOrStatus PathOfHit(const TFSInfo& hit) {
   return {path, path.IsEmpty() ? kStatusNotFound : kStatusOK};
 }
 
+// The folders above a mount point can be renamed, and no mount notice tells of that. So the way up
+// ends only at a volume that is in no folder of the graph.
+bool IsTopmostVolume(const TNode& node, const TFSInfo& record) {
+  if (!record.IsVolumeRoot()) return false;
+  const TNodePtr parent = node.GetParent();
+  return !parent || parent->IsVirtual();
+}
+
 // Empty when it is not known.
 TString MountPointOf(const TNode& root) {
   if (TGlobalNodes::Is(GlobalNode::kBoot, &root)) return "/"_qk;
@@ -53,7 +61,7 @@ PathOrStatus TNode::GetPath() const {
     if (record->IsVirtual()) {
       if (!own->IsVirtual() || record->IsVolumeRoot()) break;
       if (record->VirtualType() == FSInfoVirtualType::Computer) break;
-    } else if (record->IsVolumeRoot() && !record->IsSymlink()) {
+    } else if (IsTopmostVolume(*node, *record)) {
       const TString mountPoint = MountPointOf(*node);
       if (mountPoint.IsEmpty()) return {TString(), kStatusNoItem};
       return Join(mountPoint, std::move(names));

@@ -1,3 +1,5 @@
+#include <sys/mount.h>
+
 #include "nodes/GraphTest.h"
 #include "nodes/globals/GlobalNodes.h"
 
@@ -57,6 +59,19 @@ TEST_F(NodePathsTest, ANodeIsAChildOfEachAncestor) {
   EXPECT_TRUE(file->IsChildOf(Node()));
   EXPECT_FALSE(file->IsChildOf(file));
   EXPECT_FALSE(Node()->IsChildOf(file));
+}
+
+using NodePathsAsRoot = GraphTest;
+
+TEST_F(NodePathsAsRoot, APathFollowsAFolderAboveItsMountPoint) {
+  Folder("old/volume");
+  if (mount("memory", At("old/volume").c_str(), "tmpfs", 0, "") != 0) GTEST_SKIP();
+  const TNodePtr file = FileNode("old/volume/a");
+  Settle();
+  std::filesystem::rename(At("old"), At("new"));
+  EXPECT_EQ(Node("new/volume/a"), file);
+  EXPECT_EQ(file->Path(), Text(At("new/volume/a")));
+  umount2(At("new/volume").c_str(), MNT_DETACH);
 }
 
 }  // namespace

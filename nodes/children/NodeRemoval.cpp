@@ -15,7 +15,7 @@ void LetGoOfOthers(TNode& node) {
   }
   if (children || node.FindNotifierList()) node.StopExternalSources();
   if (node.GetAliasTarget()) node.ClearAliasTarget(/*notify=*/false);
-  // LATER(application policies): TVarnholmMonitor::UnRegisterApp, here too.
+  // LATER(observers): TVarnholmMonitor::UnRegisterApp, here too.
   if (node.GetFSInfo()->IsApplication())
     TRegionRestrictionManager::UnRegisterForRegionRestrictions(&node);
 }

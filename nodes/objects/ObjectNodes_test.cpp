@@ -10,6 +10,7 @@
 #include "tamsket/objects/CustomNodes.h"
 #include "tamsket/objects/NodeIterator.h"
 #include "tamsket/objects/NodeObserver.h"
+#include "tests/FakeSources.h"
 
 namespace {
 
@@ -27,6 +28,7 @@ class ObjectNodeTest : public GraphTest {
     const auto iterator = WvNodeIterator::iteratorForWvNode(folder.get(), includeInvisible);
     for (TRef<WvNode*> child = iterator->first(); child; child = iterator->next())
       names.push_back(TString(child->fileName()).Str());
+    std::ranges::sort(names);  // a first listing has the order of the disk
     return names;
   }
   TRef<WvVKNode*> Library(std::optional<std::string> documents) const {
@@ -108,12 +110,45 @@ TEST_F(ObjectNodeTest, ALibraryShowsItsDocumentsFolder) {
 
 TEST_F(ObjectNodeTest, ALibraryWithoutDocumentsAnswersNothing) {
   const TRef<WvVKNode*> library = Library(At("missing"));
-  EXPECT_FALSE(library->iteratorIncludingInvisibleItems(true, true));
+  EXPECT_FALSE(
+      library->iteratorIncludingInvisibleItems(/*includeInvisible=*/true, /*synchronous=*/true));
   EXPECT_FALSE(library->creationDate());
   EXPECT_FALSE(library->propertyAsNumber(prLogicalSize));
   EXPECT_FALSE(library->tags());
   EXPECT_FALSE(library->lastUsedDate());
   EXPECT_TRUE(library->nodesToObserve().empty());
+}
+
+class DefaultContainerTest : public ObjectNodeTest {
+  void SetUp() override {}  // sources are registered before the library opens
+};
+
+TEST_F(DefaultContainerTest, EachAccountHasItsOwnWhoeverServesIt) {
+  for (const SourceMode mode : {SourceMode::Legacy, SourceMode::ProvidersWithCloudDrive}) {
+    WithSources(mode, [&](FakeSources& sources) {
+      Folder("own/com~corvell~Stratafile");
+      Folder("work/com~corvell~Stratafile");
+      if (sources.providers) {
+        sources.providers->SetDomains({{.identifier = "own",
+                                        .storagePaths = {At("own")},
+                                        .isCloudDrive = true,
+                                        .isMain = true},
+                                       {.identifier = "work",
+                                        .storagePaths = {At("work")},
+                                        .isCloudDrive = true,
+                                        .isDataSeparated = true}});
+      } else {
+        sources.cloudDrive->SetAccounts(
+            {{.identifier = "own", .root = At("own")},
+             {.identifier = "work", .isDataSeparated = true, .root = At("work")}});
+      }
+      Open();
+      EXPECT_EQ(WvNode::OstrelDefaultContainer(), Object("own/com~corvell~Stratafile"));
+      EXPECT_EQ(WvNode::dataSeparatedOstrelDefaultContainer(),
+                Object("work/com~corvell~Stratafile"));
+      std::filesystem::remove_all(Path());
+    });
+  }
 }
 
 }  // namespace

@@ -124,6 +124,12 @@ class VK_EXPORT WvNode : public ZvObject {
   std::string redactedDescription() const { return debugDescription(); }
   std::string longDescription() const { return debugDescription(); }
 
+  // For debuggers. The library keeps no list of its objects, so these show none.
+  static List _allInstances() { return {}; }
+  static List _allRootInstances() { return {}; }
+  static void _forEachNodeDeep(void (* /*visit*/)(WvNode*)) {}
+  List _debugChildren() const { return {}; }
+
  protected:
   WvNode() = default;
 };
