@@ -85,6 +85,7 @@ TNode::~TNode() {
     if (fOverflow->fAliasTarget) SetAliasTarget({}, /*notify=*/false);
   }
   if (fFSInfo->IsApplication()) TRegionRestrictionManager::UnRegisterForRegionRestrictions(this);
+  // LATER(operations): take the node out of the progress map.
   delete fChildrenList.exchange(nullptr);
 }
 

@@ -3,6 +3,7 @@
 #include "foundation/Activity.h"
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
+#include "fsinfo/providers/ProviderDomains.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"
@@ -28,7 +29,7 @@ void AttachProviderItemLater(const TNodePtr& child) {
 // The main thread must not wait for a provider.
 void AttachProviderItem(const TNodePtr& child, bool create) {
   if (!IsMainThread()) return child->AttachCreateYBItemIfNeeded(create);
-  if (!TNode::IsContextOpen()) return;
+  if (!TNode::IsContextOpen() || !YBItemManagerInstance()) return;
   static DispatchQueue* const queue = DispatchQueue::make("YBItemFromMain").detach();
   queue->async([child] { ExceptionSafeBlock([&] { AttachProviderItemLater(child); }); });
 }
