@@ -14,6 +14,7 @@
 namespace {
 
 void Enqueue(const TNodeEvent& event, TVKNotifier& registration) {
+  if (registration.RegistrationCount() == 0) return;  // its client would never be woken for it
   if (NeedsChildRegistration(event.fEventKind) && !registration.Holds(kNotifyChildren)) return;
   const TClientChangeNotifier* const client = registration.ClientNotifier();
   TBlockingEventQueue* const queue = client ? client->EventQueue() : nullptr;

@@ -143,6 +143,14 @@ TEST_F(DeliveryTest, AClientThatHasLetGoIsNotCalledAndFindsNoEvents) {
   EXPECT_EQ(fClient.Take(), SeenEvents());
 }
 
+// Nothing wakes its client, so they would pile up.
+TEST_F(DeliveryTest, NoEventsAreQueuedForARegistrationWithoutOptions) {
+  Observe(fFile, kNotifyChildren);  // a file does not take it
+  Change(fFile);
+  fClient.Observe(fFile, kNotifySelf);  // or Take would drop what is there
+  EXPECT_EQ(fClient.Take(), SeenEvents());
+}
+
 TEST_F(DeliveryTest, AClientWithoutADispatchQueueIsWokenOnTheMainLoop) {
   bool isWoken = false;
   const auto notifier = TClientChangeNotifier::Make(

@@ -30,7 +30,9 @@ void HandleTargetMoved(TNode& watcher, const TNode& target) {
 }
 
 void HandleTargetChanged(const TNodePtr& watcher, Property property) {
-  if (property == prIsTopLevelSharedItem) {
+  if (property == prName && watcher->IsSymlink()) {
+    watcher->ClearAliasTarget(/*notify=*/true);  // as after a move
+  } else if (property == prIsTopLevelSharedItem) {
     watcher->SendNotification(kEventPropertyChanged, watcher, prIconRef);
   } else if (IsOfMediaDevice(watcher)) {
     watcher->ResolveSharedFileListAliasIfNeeded();

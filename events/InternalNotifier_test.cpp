@@ -53,6 +53,13 @@ TEST_F(InternalNotifierTest, AnAliasFileFollowsAMovedTargetAndASymlinkDoesNot) {
   EXPECT_EQ(alias->GetAliasTarget(), fTarget);
 }
 
+TEST_F(InternalNotifierTest, ASymlinkDoesNotFollowATargetThatAnotherProgramRenames) {
+  const TNodePtr alias = AliasFile(), symlink = Symlink();
+  std::filesystem::rename(At("targets/target"), At("targets/backup"));
+  ASSERT_TRUE(fClient.WaitUntil([&] { return !symlink->GetAliasTarget(); }));
+  EXPECT_EQ(alias->GetAliasTarget(), Node("targets/backup"));
+}
+
 TEST_F(InternalNotifierTest, AnAliasShowsThatItsTargetIsShared) {
   const TNodePtr alias = AliasFile();
   fTarget->SendNotification(kEventPropertyChanged, fTarget, prIsTopLevelSharedItem);

@@ -1,3 +1,5 @@
+#include <semaphore>
+
 #include "nodes/GraphTest.h"
 #include "tests/NodeClient.h"
 
@@ -18,6 +20,14 @@ class ListenersTest : public GraphTest {
     File("outside", "1234567890");
     fFolder->HandleRecursiveListeners();
   }
+  // A new watch on the tree makes its sizes stale, and may do so in the middle of a read.
+  int64_t Size() const {
+    for (;;) {
+      const auto [size, status] = Get<int64_t>(fFolder, prLogicalSize);
+      if (status != kStatusNotFetched) return size;
+    }
+  }
+  bool IsSizeWanted() const { return fFolder->GetFSInfo()->Has(RecordFlag::kSizesWanted); }
 
   TNodePtr fFolder;
   NodeClient fClient;
@@ -26,7 +36,7 @@ class ListenersTest : public GraphTest {
 TEST_F(ListenersTest, AFolderIsSizedAgainWhileItsParentIsObservedDeeply) {
   fClient.Observe(Node("top"), kNotifyChildren | kNotifyDeepChildren);
   Settle();
-  const int64_t before = ValueOf<int64_t>(fFolder, prLogicalSize);
+  const int64_t before = Size();
   GrowAndTell();
   EXPECT_TRUE(fClient.WaitUntil([&] {
     return Get<int64_t>(fFolder->GetFSInfo(), prLogicalSize, kCachedOnly).first == before + 5;
@@ -43,11 +53,30 @@ TEST_F(ListenersTest, TheSizeOfAFolderThatNobodyObservesIsOnlyMarkedStale) {
 
 TEST_F(ListenersTest, TheLastDeepObserverTakesTheSizesOfTheChildrenAlong) {
   fClient.Observe(Node("top"), kNotifyDeepChildren);
-  ValueOf<int64_t>(fFolder, prLogicalSize);
-  ASSERT_TRUE(fFolder->GetFSInfo()->Has(RecordFlag::kSizesWanted));
+  fFolder->GetFSInfo()->Set(RecordFlag::kSizesWanted);
   fClient.StopObserving(Node("top"), kNotifyDeepChildren);
   Settle();
-  EXPECT_FALSE(fFolder->GetFSInfo()->Has(RecordFlag::kSizesWanted));
+  EXPECT_FALSE(IsSizeWanted());
+}
+
+TEST_F(ListenersTest, ADeepObserverThatComesBackAtOnceKeepsTheSizes) {
+  std::binary_semaphore release(0);
+  fFolder->GetVolumeInfo()->GetSynchingRuvoQueue()->async([&] { release.acquire(); });
+  fClient.Observe(Node("top"), kNotifyDeepChildren);
+  fClient.StopObserving(Node("top"), kNotifyDeepChildren);
+  fClient.Observe(Node("top"), kNotifyDeepChildren);
+  fFolder->GetFSInfo()->Set(RecordFlag::kSizesWanted);
+  release.release();
+  Settle();
+  EXPECT_TRUE(IsSizeWanted());
+}
+
+TEST_F(ListenersTest, TheParentsObserverStillGetsTheSizeWhenTheFoldersOwnHasLeft) {
+  fClient.Observe(Node("top"), kNotifyDeepChildren);
+  fClient.Observe(fFolder, kNotifyDeepChildren);
+  Size();
+  fClient.StopObserving(fFolder, kNotifyDeepChildren);
+  EXPECT_TRUE(IsSizeWanted());
 }
 
 }  // namespace

@@ -52,6 +52,7 @@ void TNotifierList::Register(TClientChangeNotifier& client, const TNodePtr& regi
   TRef<TVKNotifier*> registration;
   TNotifiers replaced;
   TNodePtrs parents;
+  NodeNotificationOptions begunForNode{};
   bool isNewObserverOfChildren = false;
   {
     const StRegistrationLock lock;
@@ -61,7 +62,7 @@ void TNotifierList::Register(TClientChangeNotifier& client, const TNodePtr& regi
       replaced = AddNotifier(registration.get());
     }
     const NodeNotificationOptions begun = registration->fCounts.Add(options);
-    SwitchSources(fCounts.Add(options), /*on=*/true);
+    begunForNode = fCounts.Add(options);
     if (HasAny(options, kNotifySelf)) parents = CountInParent();
     if (HasAny(options, kNotifyItemMetadata) && fItemObserverRegistrations++ == 0) {
       fNode.RequestInternalTask(kTaskRegisterForGlimmark);
@@ -70,6 +71,7 @@ void TNotifierList::Register(TClientChangeNotifier& client, const TNodePtr& regi
     if (isNewObserverOfChildren) AnnounceRunningPopulation(*registration);
   }
 
+  SwitchSources(begunForNode);
   // Watch first and list second, or a change between the two would never be seen.
   UpdateWatchesOf(parents);
   if (HasAny(options, kWatchOptions)) fNode.UpdateWatches();
@@ -110,38 +112,44 @@ void TNotifierList::Unregister(const TClientChangeNotifier& client, const TNode*
     const NodeNotificationOptions held = registration->fCounts.Held(options);
     registration->fCounts.Subtract(held);
     ended = fCounts.Subtract(held);
-    SwitchSources(ended, /*on=*/false);
     if (HasAny(ended, kNotifySelf)) parents = CountInParent();
     if (registration->RegistrationCount() == 0) replaced = RemoveNotifier(registration.get());
   }
 
+  SwitchSources(ended);
   UpdateWatchesOf(parents);
   if (HasAny(ended, kWatchOptions)) fNode.UpdateWatches();
   if (HasAny(ended, kNotifyChildren)) fNode.RequestInternalTask(kTaskExternalUnRegistration);
   if (HasAny(ended, kNotifyDeepChildren)) ForgetSizes();
 }
 
-// Nothing reports changes deep in the tree any more, so sizes are fetched again when asked for.
+// Nobody shows the sizes of the children any more, so a change no longer has them computed. The
+// folder's own size is the business of those who observe its parent.
 void TNotifierList::ForgetSizes() {
   const TNode::Volume volume = fNode.GetVolumeInfo();
   if (const auto thread = volume ? volume->GetVolumeSyncThread() : nullptr) {
     thread->GetSynchingRuvoQueue()->async([folder = TNodePtr(&fNode)] {
       const TChildrenList* const children = folder->GetChildrenList();
-      if (children) ExceptionSafeBlock([&] { children->ClearSizesFetchedForUnobservedNodes(); });
+      if (!children || folder->DeepChildRegistrationCount() > 0) return;  // observed again
+      ExceptionSafeBlock([&] { children->ClearSizesFetchedForUnobservedNodes(); });
     });
   }
-  const TNodePtr parent = fNode.GetParent();
-  if (!parent || parent->DeepChildRegistrationCount() > 0) {
-    fNode.GetFSInfo()->Set(RecordFlag::kSizesWanted, false);
-  }
+  if (!fNode.GetParent()) fNode.GetFSInfo()->Set(RecordFlag::kSizesWanted, false);
 }
 
 // -- What both share
 
-// Under the registration lock, which keeps the switching in order. Both calls return at once.
-void TNotifierList::SwitchSources(NodeNotificationOptions options, bool on) {
-  if (HasAny(options, kNotifyChildMetadata)) fNode.SetSyncGlimmarkAttributes(on);
-  if (HasAny(options, kNotifyCloudStatus)) fNode.SetShouldSyncUbiquityAttributes(on);
+// Switches the sources of those options on or off, by their counts. The cloud's observers are
+// called, so no lock keeps two threads in order: whoever has been overtaken switches again.
+void TNotifierList::SwitchSources(NodeNotificationOptions options) {
+  NodeNotificationOptions on{};
+  do {
+    on = fCounts.Held(options);
+    if (HasAny(options, kNotifyChildMetadata))
+      fNode.SetSyncGlimmarkAttributes(HasAny(on, kNotifyChildMetadata));
+    if (HasAny(options, kNotifyCloudStatus))
+      fNode.SetShouldSyncUbiquityAttributes(HasAny(on, kNotifyCloudStatus));
+  } while (on != fCounts.Held(options));
 }
 
 void TNotifierList::FollowToNewParent() {

@@ -37,7 +37,7 @@ class TNotifierList {
   void AnnounceRunningPopulation(TVKNotifier& registration);
   void RequestChildren(NodeNotificationOptions options);
   void ForgetSizes();
-  void SwitchSources(NodeNotificationOptions options, bool on);
+  void SwitchSources(NodeNotificationOptions options);
   [[nodiscard]] TNodePtrs CountInParent();
 
   // Each gives the list that it has replaced.

@@ -4,6 +4,7 @@
 
 #include "nodes/GraphTest.h"
 #include "nodes/children/ChildrenList.h"
+#include "nodes/providers/ProviderTest.h"
 #include "tests/NodeClient.h"
 
 namespace {
@@ -137,6 +138,22 @@ TEST_F(RegistrationTest, AClientIsReleasedUnderNoLock) {
   EXPECT_TRUE(isReleased);
 }
 
+TEST_F(RegistrationTest, TheCloudSwitchIsTurnedUnderNoLock) {
+  struct Observers : FakeCloudObservers {
+    void CloudSwitchChanged(const TNodePtr&) override {
+      std::thread([] { const StRegistrationLock lock; }).join();
+      ++switches;
+    }
+  };
+  static auto& observers = *new Observers;
+  const TNodePtr folder = FolderNode("folder");
+  gCloudObservers = &observers;
+  fClient.Observe(folder, kNotifyCloudStatus);
+  fClient.StopObserving(folder, kNotifyCloudStatus);
+  gCloudObservers = nullptr;
+  EXPECT_EQ(observers.switches, 2);
+}
+
 TEST_F(RegistrationTest, RegisteringAndSendingDoNotWaitForAnOpenOrAClose) {
   const TNodePtr folder = FolderNode("top/folder");
   const std::lock_guard guard(TContext::ContextMutex());
@@ -155,7 +172,7 @@ TEST_F(RegistrationTest, ManyClientsComeAndGoAndTheLastOneHears) {
     threads.emplace_back([&] {
       for (int round = 0; round < 200; ++round) {
         NodeClient client;
-        client.Observe(folder, kNotifyChildren | kNotifyDeepChildren);
+        client.Observe(folder, TNotifierList::kFolderOptions | kNotifyCloudStatus);
         client.Observe(file, kNotifySelf);
         file->SendNotification(kEventPropertyChanged, file, prName);
       }
@@ -164,6 +181,7 @@ TEST_F(RegistrationTest, ManyClientsComeAndGoAndTheLastOneHears) {
   threads.clear();
   EXPECT_EQ(Registrations(folder) + Registrations(file), 0u);
   EXPECT_EQ(RegisteredChildren(folder), 0);
+  EXPECT_FALSE(folder->SyncGlimmarkAttributes() || folder->Has(NodeFlag::kSyncUbiquityAttrs));
   EXPECT_EQ(folder->GetExternalRegistration().fWatches.Held(), TNodeWatches::Paths());
 
   fClient.Observe(folder);

@@ -25,7 +25,7 @@ struct FakeCollectionObserver final : ICollectionObserver {
   std::atomic<int> updates = 0;
 };
 
-struct FakeCloudObservers final : ICloudObservers {
+struct FakeCloudObservers : ICloudObservers {
   void CloudSwitchChanged(const TNodePtr&) override { ++switches; }
   void UnRegisterForUbiquityAttributes(const TNodePtr&) override {}
   std::shared_ptr<ICollectionObserver> MakeCollectionObserver() override {
