@@ -656,6 +656,10 @@ class TNode {
   // Something below the folder has changed: it is sized again, if somebody still shows its size.
   void HandleRecursiveListeners();
   bool FSNotificationsSupported() const;
+  // LATER(operations): the progress map calls this when it starts or stops following the folder.
+  bool TestAndSetRegisteredForExternalProgress(bool registered) {
+    return Set(NodeFlag::kRegisteredForProgress, registered);
+  }
 
   // -- Tasks and changes on disk (events/tasks/, events/watching/)
 

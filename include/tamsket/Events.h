@@ -46,7 +46,9 @@ VK_ENUM(NodeEventKind){
     kEventPropertyChanged = 2,
     kEventMoved = 5,
 
-    // For registrations with kNotifyChildren. The node of the first three is the child.
+    // For registrations with kNotifyChildren. The node of the first three is the child. A folder's
+    // first listing sends no kEventChildAdded: iterate the children after kEventSyncCompleted, or
+    // at once when the folder was listed before.
     kEventChildAdded = 3,
     kEventChildDeleted = 4,
     kEventChildPropertyChanged = 6,
