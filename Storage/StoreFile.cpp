@@ -42,8 +42,9 @@ ErrorNumber ReadRecords(int folder, TPropertyRecords& records, StoreFileVersion&
   }
   // Other systems take no lock, and a flush may have put the draft in the file's place by now.
   const bool isWritten = !isAtRest || HasChangedSince(place, version);
-  if (content == StoreContent::Unreadable) version = {};
-  return isWritten ? kEAGAIN : kNoError;
+  if (content != StoreContent::Unreadable) return isWritten ? kEAGAIN : kNoError;
+  version = {};
+  return isWritten ? kEAGAIN : kEIO;
 }
 
 }  // namespace
@@ -78,13 +79,32 @@ bool TStoreFile::FolderLacks(const TString& name) const {
 
 bool TStoreFile::Read(TPropertyInfoList& list, std::optional<FileTime> newerThan) const {
   OpenFile folder;
-  if (OpenFolder(folder) != kNoError) return !newerThan;
+  if (OpenFolder(folder) != kNoError) return false;
   if (newerThan && !IsModifiedAfter(Files::Place(folder.descriptor(), kStoreFileName), *newerThan))
     return false;
 
   TPropertyRecords records;
   StoreFileVersion version;
-  WaitForOthers([&] { return ReadRecords(folder.descriptor(), records, version); });
+  const ErrorNumber error =
+      WaitForOthers([&] { return ReadRecords(folder.descriptor(), records, version); });
+  list.Agree(std::move(records), version);
+  return error == kNoError || error == kENOENT;
+}
+
+bool TStoreFile::CatchUp(TPropertyInfoList& list) const {
+  OpenFile folder;
+  if (OpenFolder(folder) != kNoError) return false;
+  const Files::Place place(folder.descriptor(), kStoreFileName);
+  OpenFile file;
+  if (const ErrorNumber error = OpenStoreFile(place, Files::Access::Read, Files::Lock::None, file))
+    return error == kENOENT;
+  if (!HasChangedSince(place, list.Seen())) return true;
+
+  TPropertyRecords records;
+  StoreFileVersion version;
+  if (!WaitUntilAtRest(file.descriptor()) ||
+      ReadStoreContentAndLetGo(file, records, version) != StoreContent::Sound)
+    return false;
   list.Agree(std::move(records), version);
   return true;
 }

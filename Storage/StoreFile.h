@@ -37,10 +37,13 @@ class TStoreFile {
   // The file of the same folder under another path; none when that leads to another folder.
   std::optional<TStoreFile> MovedTo(const TString& folderPath) const;
 
-  // Fills a new list from the file. What cannot be read leaves the list empty; no flush writes
-  // before it has read the file itself. With a time: false, with nothing done, unless the file was
-  // modified after it.
+  // Fills a new list from the file, which may be missing. False when it cannot be read now; no
+  // flush writes before it has read the file itself. With a time: false, with nothing done, unless
+  // the file was modified after it.
   bool Read(TPropertyInfoList& list, std::optional<FileTime> newerThan = std::nullopt) const;
+  // Puts the file's records beneath the list's edits, unless the list has seen that file. Only a
+  // sound file is taken. Whether the list now knows what there is. Not while the list is flushed.
+  bool CatchUp(TPropertyInfoList& list) const;
 
   // Whether the folder certainly has no item of that name. False when the folder cannot be reached
   // or searched.

@@ -1,4 +1,5 @@
 #include "fsinfo/cloud/SablewickFlags.h"
+#include "fsinfo/providers/DeviceOperations.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/properties/PropertyOptions.h"
@@ -180,6 +181,24 @@ TEST_F(PropertyReadsTest, AnItemThatIsBeingWrittenTellsHowFarItIs) {
   EXPECT_TRUE(has(kNodeInlineProgressPercentageDoneKey, ZvNumber::with(25.0).get()));
   EXPECT_TRUE(has(kNodeInlineProgressStateKey, ZvNumber::with(kNodeInlineProgressRunning).get()));
   EXPECT_TRUE(has(kNodeInlineProgressOperationTypeKey, kNodeInlineProgressCopyOperation));
+}
+
+TEST_F(PropertyReadsTest, ADeviceShowsTheProgressOfItsOperation) {
+  const TRef<DruvDevice*> device = DruvDevice::with({"phone", "Phone"});
+  const TNodePtr node = TNode::CreateNode({}, std::make_shared<TFSInfo>(device.get()));
+  const auto shows = [&](QkStringRef key, auto number) {
+    const auto shown = ValueOf<TRef<QkDictionaryRef>>(node, prInlineProgress);
+    return shown && QkEqual(shown->objectForKey(key), ZvNumber::with(number).get());
+  };
+  const TRef<ZvProgress*> progress = ZvProgress::withTotalUnitCount(8);
+  progress->setCompletedUnitCount(2);
+  TDeviceOperations::AddOperation(device.get(), /*cancellable=*/true, progress.get());
+  EXPECT_TRUE(shows(kNodeInlineProgressPercentageDoneKey, 25.0));
+  EXPECT_TRUE(shows(kNodeInlineProgressStateKey, kNodeInlineProgressRunning));
+  progress->cancel();
+  EXPECT_TRUE(shows(kNodeInlineProgressStateKey, kNodeInlineProgressEnded));
+  TDeviceOperations::RemoveOperation(device.get());
+  EXPECT_FALSE(node->CopyInlineProgress());
 }
 
 TEST_F(PropertyReadsTest, TheMainThreadDoesNotFetchTheCloudStateUnlessItInsists) {

@@ -4,6 +4,7 @@
 #include "nodes/properties/PropertyTest.h"
 #include "platform/lists/ListItemKeys.h"
 #include "platform/lists/SharedFileList.h"
+#include "platform/sources/CloudAccounts.h"
 
 namespace {
 
@@ -95,6 +96,21 @@ TEST_F(PropertyWritesTest, ATagThatTheItemHadDoesNotJoinTheList) {
   FileRecord("a")->SetTagsAndAttributes(Tags({"old"}).get(), /*alreadyEncoded=*/false, 0);
   Put(Node("a"), prWayfenTagAndAttrs, Tags({"OLD", "new"}));
   EXPECT_THAT(Children(Sidebar()), testing::AllOf(Contains("new"), Not(Contains("OLD"))));
+}
+
+TEST_F(PropertyWritesTest, ACloudLibraryHasTheTagsOfItsFolder) {
+  const TNodePtr folder = FolderNode("Documents");
+  const auto container = QXContainer::with({.identifier = "app", .documentsPath = At("Documents")});
+  const TNodePtr library = TNode::CreateNode({}, std::make_shared<TFSInfo>(container.get()));
+  library->SetAliasTarget(folder, /*notify=*/false);
+  Listen(library);
+  EXPECT_EQ(Put(library, prWayfenTagAndAttrs, Tags({"Work"})), kStatusOK);
+  EXPECT_THAT(Announced(), Contains(prWayfenTagAndAttrs));
+  for (const TNodePtr& node : {folder, library}) {
+    const auto tags = ValueOf<TRef<QkArrayRef>>(node, prWayfenTagAndAttrs);
+    EXPECT_THAT(TagEncoding::TagsFromAttributes(tags.get()), ElementsAre("Work"));
+  }
+  library->ClearAliasTarget(/*notify=*/false);
 }
 
 TEST_F(PropertyWritesTest, AFavouriteLearnsThatItsVolumeHidIt) {

@@ -57,6 +57,7 @@ class TRename {
 
  private:
   int32_t RunClaimed() {
+    fRecord = fNode.GetFSInfo();  // whoever had the claim before may have renamed the item
     if (const int32_t status = AskRulesForApplications()) return status;
 
     const TRecordsInTransit records(fNode);
@@ -74,11 +75,20 @@ class TRename {
     } else if (const TFSInfo::Ptr fresh = RecordAt(path)) {
       fresh->FetchEnumeratorProperties();
       fNode.FetchAdditionalPropertiesForSync(fresh, /*withProvider=*/false);
+      RemoveNamesake(fresh->Name());
       fNode.ReconcileProperties(fresh, fEvents, /*keepProviderItem=*/true);
-      // A listing that came in between may still be at this, or have taken the item for a new one.
+      // A listing that came in between may have taken the item for a new one.
       records.ArriveAt(*fresh);
     }
     return status;
+  }
+
+  // The name was free on the disk. A folder that nobody observes may still have the node of an item
+  // that bore it, and its next listing would keep that node in place of this one.
+  void RemoveNamesake(const TString& name) {
+    const TNodePtr parent = fNode.GetParent();
+    const TNodePtr namesake = parent ? parent->FindChildButDontSynchronize(name) : nullptr;
+    if (namesake && namesake != &fNode) namesake->Remove(/*removeStoreProperties=*/false, &fEvents);
   }
 
   TString NewPath() const {
@@ -135,7 +145,7 @@ class TRename {
   }
 
   TNode& fNode;
-  const TFSInfo::Ptr fRecord;
+  TFSInfo::Ptr fRecord;
   const TString fName;  // as on the disk
   const Extension fExtension;
   IRenameOperation* const fOperation;

@@ -65,6 +65,16 @@ TEST_F(RenamingTest, TheNodeStaysTheSameUnderItsNewName) {
   EXPECT_THAT(Announced(), testing::IsSupersetOf({prName, prDisplayName}));
 }
 
+TEST_F(RenamingTest, TheNodeOfADeletedItemMakesWay) {
+  const TNodePtr node = FileNode("a");
+  const TNodePtr deleted = FileNode("b");
+  std::filesystem::remove(At("b"));
+  EXPECT_EQ(SetName(node, "b"), kStatusOK);
+  Sync(Node());
+  EXPECT_EQ(Node("b"), node);
+  EXPECT_TRUE(deleted->IsRemoved());
+}
+
 TEST_F(RenamingTest, AFailureChangesNothingAndHasClientsReadTheNameAgain) {
   const TNodePtr node = FileNode("a");
   File("taken", "precious");

@@ -68,7 +68,7 @@ TEST_F(PropertiesWithSourcesTest, APlaceholderHasTheRecordsOfItsItem) {
   EXPECT_EQ(Saved(), "a:cmmt");
 }
 
-TEST_F(PropertiesWithSourcesTest, TheRulesMayForbidReplacingAnApplication) {
+TEST_F(PropertiesWithSourcesTest, TheRulesHaveNoSayOutsideTheFoldersOfApplications) {
   EXPECT_TRUE(OSQuorvaneClient::willReplaceAppAtURL(URL("a.app").get(), URL("b.app").get()));
   EXPECT_EQ(Rename(FolderNode("plain.app"), "other.app"), kStatusOK);
 }

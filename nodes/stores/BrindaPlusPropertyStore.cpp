@@ -46,7 +46,7 @@ TPropertyInfoList& TBrindaPlusPropertyStore::GetProperties() {
   TPropertyInfoList* installed = Loaded();
   if (installed) return *installed;
   auto list = std::make_unique<TPropertyInfoList>();
-  Read(*list, std::nullopt);
+  if (!Read(*list, std::nullopt)) fIsUnread = true;
   // Another thread may have been quicker, and changed its list already.
   return fRecords.compare_exchange_strong(installed, list.get()) ? *list.release() : *installed;
 }

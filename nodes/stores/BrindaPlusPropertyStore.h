@@ -12,6 +12,7 @@
 
 #include <memory>
 #include <optional>
+#include <shared_mutex>
 #include <unordered_set>
 #include <vector>
 
@@ -78,6 +79,11 @@ class TBrindaPlusPropertyStore final : public IFolderStore {
   // A store that nobody may write becomes clean all the same, unless it is in a package.
   void FlushChanges() override;
 
+  // Whether the file could not be read so far, so that records may be missing here.
+  bool IsUnread() const { return fIsUnread; }
+  // Takes over what the file holds and this store has not seen. Edits made here stay.
+  void CatchUpWithFile();
+
   // Takes over from a newer file where the items came from that other processes have put into this
   // folder, a trash.
   void SyncOutOfProcessChanges();
@@ -93,6 +99,7 @@ class TBrindaPlusPropertyStore final : public IFolderStore {
 
   TPropertyInfoList* Loaded() const { return fRecords; }
   std::shared_ptr<const Home> CurrentHome() const;
+  std::shared_ptr<const Home> HomeToRead();  // null when no file is to be read
   bool Read(TPropertyInfoList& list, std::optional<FileTime> newerThan);
   StoreFlush Write();
 
@@ -101,6 +108,10 @@ class TBrindaPlusPropertyStore final : public IFolderStore {
   const TRef<QkURLRef> fFolderReference;  // follows the moves that this process makes
   TDirtyMark fDirty;
   std::atomic<TPropertyInfoList*> fRecords = nullptr;  // owned; set once
+  std::atomic<bool> fIsUnread = false;
+  // Shared by flushes. The edits that one is writing are in neither the list's edits nor the file,
+  // so catching up meanwhile would drop them.
+  std::shared_mutex fFlushGate;
 
   mutable UnfairLock fLock;           // held only to copy or set one of these
   std::shared_ptr<const Home> fHome;  // null without a folder

@@ -93,20 +93,32 @@ bool TBrindaPlusPropertyStore::HasPersistentStore() {
 
 // -- The file
 
-bool TBrindaPlusPropertyStore::Read(TPropertyInfoList& list, std::optional<FileTime> newerThan) {
+auto TBrindaPlusPropertyStore::HomeToRead() -> std::shared_ptr<const Home> {
   FolderIsNowAt(fFolderReference.get());
-  const auto home = CurrentHome();
-  if (!home) return false;
-  if (!TFSVolumeInfo::ShouldWriteNetworkPropertyStores() && !home->folder->IsLocalVolume()) {
-    return false;
-  }
-  return home->file.Read(list, newerThan);
+  auto home = CurrentHome();
+  const bool mayRead =
+      home && (TFSVolumeInfo::ShouldWriteNetworkPropertyStores() || home->folder->IsLocalVolume());
+  return mayRead ? home : nullptr;
+}
+
+bool TBrindaPlusPropertyStore::Read(TPropertyInfoList& list, std::optional<FileTime> newerThan) {
+  const auto home = HomeToRead();
+  return home && home->file.Read(list, newerThan);
+}
+
+void TBrindaPlusPropertyStore::CatchUpWithFile() {
+  TPropertyInfoList& list = GetProperties();
+  const auto home = HomeToRead();
+  // A flush that is under way brings the file's records itself.
+  const std::unique_lock gate(fFlushGate, std::try_to_lock);
+  if (gate && (!home || home->file.CatchUp(list))) fIsUnread = false;
 }
 
 StoreFlush TBrindaPlusPropertyStore::Write() {
   FolderIsNowAt(fFolderReference.get());
   if (!HasPersistentStore()) return StoreFlush::NotWritable;
   const auto home = CurrentHome();
+  const std::shared_lock gate(fFlushGate);
   // The folder may have become part of a package, and these get no new files.
   return home->file.Flush(GetProperties(), IsPackageOrInOne(*home->folder)
                                                ? TStoreFile::WhenMissing::LeaveMissing

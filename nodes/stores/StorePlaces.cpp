@@ -5,6 +5,7 @@
 #include "fsinfo/RecordAdapters.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
+#include "nodes/stores/RecordsInTransit.h"
 #include "platform/threads/RunLoop.h"
 
 namespace {
@@ -144,7 +145,7 @@ TNode::Store TNode::GetExtendedPropertyStoreAndKeyForProperty(bool create, Prope
   const TNodePtr folder =
       isPosition && !record->IsVolumeRoot() ? FolderOfPosition(*this) : FolderOfRecords(*this);
   Store store = StoreIn(folder, create);
-  if (store) key = folder == this ? GetParentKeyName() : GetPropertyStoreKeyName();
+  if (store) key = folder == this ? GetParentKeyName() : TRecordsInTransit::KeyOf(*this);
   return store;
 }
 

@@ -17,7 +17,7 @@ bool TNode::ReconcileProperties(const TFSInfo::Ptr& fresh, TNodeEventPtrs& event
 
   const TRecordsInTransit records(*this);
   const bool wasReplaced = ReconcileInternalProperties(fresh, events, keepProviderItem);
-  records.ArriveAt(*GetFSInfo());  // not `fresh`, which may have been refused
+  if (!IsRemoved()) records.ArriveAt(*GetFSInfo());  // not `fresh`, which may have been refused
   return wasReplaced;
 }
 
@@ -38,7 +38,9 @@ void TNode::RemoveExtendedProperties() const {
 void TNode::ScavengeProperties(bool openOnly) const {
   if (!IsContainer() || IsVirtual()) return;
   const Store store = StoreIn(this, /*create=*/true);
-  if (!store || openOnly) return;
+  if (!store) return;
+  if (store->IsUnread()) store->CatchUpWithFile();  // the folder may have become readable
+  if (openOnly) return;
 
   std::unordered_set<TString> names = store->UniqueNameList();
   names.erase(GetParentKeyName());

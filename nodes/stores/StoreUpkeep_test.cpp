@@ -1,4 +1,5 @@
 // Comments and positions stay with their items, and go only with them.
+#include "nodes/properties/PropertyOptions.h"
 #include "nodes/properties/PropertyTest.h"
 #include "nodes/stores/RecordsInTransit.h"
 #include "tests/PlaceholderFile.h"
@@ -31,6 +32,52 @@ TEST_F(StoreUpkeepTest, RecordsFollowARenameWhoeverMakesIt) {
   EXPECT_EQ(CommentOf(node), "text");
   AwaitFlushTimer();
   EXPECT_EQ(InFile(), "c:Iloc c:cmmt");
+}
+
+TEST_F(StoreUpkeepTest, ADocumentKeepsItsRecordsWhenAListingComesAmidItsSaving) {
+  Comment(FileNode("a"), "text");
+  Children(Node());
+  RenameOnDisk("a", "a~");
+  Sync(Node());
+  File("a");
+  Sync(Node());
+  EXPECT_EQ(Saved(), "a:cmmt a~:cmmt");
+}
+
+TEST_F(StoreUpkeepTest, WhatAnotherProcessHasNotedFollowsARenameToo) {
+  const TNodePtr node = FileNode("f/a");
+  Put(node, prIconSpatialLocation, Point{1, 2}, kDontMarkStoreDirty);
+  Leave("f", {"a"});
+  Rename(node, "b");
+  EXPECT_EQ(Saved("f"), "b:Iloc b:cmmt");
+}
+
+TEST_F(StoreUpkeepTest, RecordsAppearOnceTheirFileCanBeRead) {
+  for (const std::string locked : {"f", "g/.VK_Store"}) {
+    const std::string name = locked.substr(0, 1);
+    Leave(name, {"a"});
+    File(name + "/a");
+    SetMode(locked, 0000);
+    Sync(Node(name));
+    SetMode(locked, 0700);
+    Sync(Node(name));
+    EXPECT_EQ(CommentOf(Node(name + "/a")), "text") << locked;
+  }
+}
+
+TEST_F(StoreUpkeepTest, CatchingUpAmidAFlushCostsNoEdit) {
+  const TNodePtr node = FileNode("f/a");
+  const TNode::Store store = TNode::GetExtendedPropertyStore(Record("f"), /*create=*/true);
+  const std::jthread reader([&](std::stop_token stop) {
+    while (!stop.stop_requested()) store->CatchUpWithFile();
+  });
+  for (int round = 0; round < 20; ++round) {
+    const std::string text = std::to_string(round);
+    Leave("f", {text});
+    Comment(node, text);
+    store->FlushChanges();
+    ASSERT_EQ(CommentOf(node), text);
+  }
 }
 
 TEST_F(StoreUpkeepTest, ListingsAmidRenamesCostNeitherTheNodeNorItsComment) {
@@ -78,6 +125,9 @@ TEST_F(StoreUpkeepTest, AFolderKeepsItsCommentWhenItsNameMakesOrUnmakesABurnFold
   Comment(folder, "second");
   Rename(folder, "g");
   EXPECT_EQ(CommentOf(folder), "second");
+  folder->RemovePropertyValue(prWayfenComment);
+  Rename(folder, "g.ybbf");
+  EXPECT_EQ(CommentOf(folder), "");
 }
 
 TEST_F(StoreUpkeepTest, TheFirstListingRemovesOnlyTheRecordsOfItemsThatAreGone) {
@@ -124,6 +174,19 @@ TEST_F(StoreUpkeepTest, NothingIsCleanedWhileARenameIsUnderWay) {
   node->RemoveSelf(/*events=*/nullptr);
   Node()->ScavengeProperties(/*openOnly=*/false);
   records.ArriveAt(*Record("b"));
+  EXPECT_EQ(Saved(), "b:cmmt");
+}
+
+TEST_F(StoreUpkeepTest, RecordsAreReadAndWrittenWhereTheyStandAmidARename) {
+  const TNodePtr node = FileNode("a");
+  Comment(node, "old");
+  const TRecordsInTransit records(*node);
+  RenameOnDisk("a", "b");
+  node->SetFSInfo(Record("b"), /*keepProviderItem=*/true);
+  EXPECT_EQ(CommentOf(node), "old");
+  Comment(node, "new");
+  records.ArriveAt(*node->GetFSInfo());
+  EXPECT_EQ(CommentOf(node), "new");
   EXPECT_EQ(Saved(), "b:cmmt");
 }
 

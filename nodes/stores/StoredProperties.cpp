@@ -2,6 +2,7 @@
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/properties/PropertyOptions.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
+#include "nodes/stores/RecordsInTransit.h"
 #include "nodes/stores/StorePlaces.h"
 #include "tamsket/PropertyStore.h"
 
@@ -70,7 +71,10 @@ int32_t TNode::SetExtendedProperty(Property code, const TPropertyReference& valu
   if (IsTooLarge(value)) return kStatusValueTooLarge;
 
   const bool dontMarkDirty = HasAny(options, kDontMarkStoreDirty);
-  if (const int32_t status = store->SetProperty(key, code, value, dontMarkDirty)) return status;
+  const auto set = [&](const TString& name) {
+    return store->SetProperty(name, code, value, dontMarkDirty);
+  };
+  if (const int32_t status = TRecordsInTransit::Edit(*this, key, set)) return status;
   RequestFlush(*this);
   if (code == prWayfenComment) {
     const auto [comment, status] = value.As<TString>();
@@ -84,7 +88,8 @@ int32_t TNode::RemoveProperty(Property code) {
   TString key;
   const Store store = GetExtendedPropertyStoreAndKeyForProperty(/*create=*/true, code, key);
   if (!store) return kStatusNoStore;
-  if (const int32_t status = store->RemoveProperty(key, code)) return status;
+  const auto remove = [&](const TString& name) { return store->RemoveProperty(name, code); };
+  if (const int32_t status = TRecordsInTransit::Edit(*this, key, remove)) return status;
   RequestFlush(*this);
   if (code == prWayfenComment) CopyCommentToMetadata(*this, nullptr);
   return kStatusOK;
