@@ -62,11 +62,9 @@ int32_t ResolveNow(const TNode& alias, NodeRequestOptions options, TNodePtr& tar
   return status;
 }
 
-// Gives the placeholder, or the target if the task was that quick.
+// Gives the placeholder, or the target if another thread has found it meanwhile.
 TNodePtr ResolveLater(const TNode& alias, OpaqueNodeRequest* request, NodeRequestOptions options) {
-  TAliasTarget(alias).SetUnresolvedTarget();
-  // Taken first, since a task that fails leaves no target.
-  TNodePtr placeholder = alias.GetAliasTarget();
+  TNodePtr placeholder = TAliasTarget(alias).SetUnresolvedTarget();
   const TRef<TNodeRequest*> own = request ? nullptr : TNodeRequest::Make(/*notifier=*/nullptr);
   alias.RequestTask(kTaskResolveAlias, prResolveOptions,
                     TPropertyValue((options & ~kLocalVolumesOnly) | kResolveAgain),

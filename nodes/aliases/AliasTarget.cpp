@@ -18,9 +18,13 @@ bool IsNews(const TFSInfo& alias, const TNodePtr& old, const TNodePtr& target) {
          IsResolved(old);
 }
 
+void NoteWhetherTargetIsPackage(const TFSInfo& alias, const TNode& target) {
+  alias.Set(RecordFlag::kPackage, TNode::IsDeferredForSymlink(&target, &TFSInfo::IsPackage));
+}
+
 void NoteKindOfTarget(const TFSInfo& alias, const TNode& target) {
   alias.Set(RecordFlag::kTargetIsContainer, target.IsContainer());
-  alias.Set(RecordFlag::kPackage, TNode::IsDeferredForSymlink(&target, &TFSInfo::IsPackage));
+  NoteWhetherTargetIsPackage(alias, target);
   if (!target.IsUnresolved()) alias.Set(RecordFlag::kTargetUnknown, false);
 }
 
@@ -80,8 +84,13 @@ void TAliasTarget::MoveRegistration() const {
   }
 }
 
-void TAliasTarget::SetUnresolvedTarget() const {
-  if (fAlias.GetAliasTarget()) return;
+void TAliasTarget::CompleteRecord(const TFSInfo& fresh) const {
+  if (!fresh.IsAlias()) return;
+  if (const TNodePtr target = fAlias.GetAliasTarget()) NoteWhetherTargetIsPackage(fresh, *target);
+}
+
+TNodePtr TAliasTarget::SetUnresolvedTarget() const {
+  if (TNodePtr target = fAlias.GetAliasTarget()) return target;
 
   const TFSInfo::Ptr record = fAlias.GetFSInfo();
   TString name;
@@ -97,7 +106,10 @@ void TAliasTarget::SetUnresolvedTarget() const {
   fAlias.CopyIconRef(kLocalVolumesOnly, icon);
 
   const TNodePtr none;
-  Exchange(&none, GetUnresolvedNode(name, icon.get(), catalog), /*notify=*/false);
+  TNodePtr placeholder = GetUnresolvedNode(name, icon.get(), catalog);
+  Exchange(&none, placeholder, /*notify=*/false);
+  const TNodePtr target = fAlias.GetAliasTarget();
+  return target ? target : placeholder;
 }
 
 // -- The members of nodes

@@ -12,8 +12,13 @@ class TAliasTarget {
   void Set(const TNodePtr& target, bool notify) const { Exchange(nullptr, target, notify); }
   // Clears the target without an event, unless another thread has replaced it meanwhile.
   void Forget(const TNodePtr& target) const { Exchange(&target, {}, /*notify=*/false); }
-  // While there is no target, puts in a placeholder that looks as the target is thought to.
-  void SetUnresolvedTarget() const;
+  // While there is no target, puts in a placeholder that looks as the target is thought to. Gives
+  // the one or the other, even if another thread clears it at once.
+  TNodePtr SetUnresolvedTarget() const;
+
+  // Only the target tells whether an alias stands for a package. A new reading of the alias learns
+  // it here, so that it does not differ from the old one in that.
+  void CompleteRecord(const TFSInfo& fresh) const;
 
  private:
   // With `expected`, only while that is the target.

@@ -95,6 +95,36 @@ TEST_F(AliasTargetTest, ASymlinkAnswersForItsTargetOnceThatIsKnown) {
   EXPECT_TRUE(TNode::IsDeferredForSymlink(link.get(), &TFSInfo::IsPackage));
 }
 
+TEST_F(AliasTargetTest, AnAliasOfAPackageStaysOneWhenItIsReadAgain) {
+  Folder("Sketcher.app");
+  for (const TNodePtr& alias :
+       {LinkNode("link", "Sketcher.app"), AliasNode("other", "Sketcher.app")}) {
+    Follow(alias);
+    NodeClient client;
+    client.Observe(alias, kNotifySelf);
+    Sync(alias);
+    EXPECT_TRUE(ValueOf<bool>(alias, prIsPackage));
+    EXPECT_THAT(client.Take(), IsEmpty());
+  }
+}
+
+TEST_F(AliasTargetTest, AliasesThatLeadInCirclesEndWithTheirFolder) {
+  File("folder/a");
+  WriteAlias("folder/b", "folder/a");
+  WriteAlias("folder/a", "folder/b");
+  WriteAlias("folder/itself", "folder/itself");
+  MakeLink("folder/up", ".");
+  std::vector<TWeakNodePtr> aliases;
+  for (const char* name : {"folder/a", "folder/b", "folder/itself", "folder/up"}) {
+    ASSERT_TRUE(Follow(Node(name)));
+    aliases.emplace_back(Node(name));
+  }
+  Settle();
+  fFolder->Remove(/*removeStoreProperties=*/false, /*events=*/nullptr);
+  Settle();
+  for (const TWeakNodePtr& alias : aliases) EXPECT_FALSE(alias.Lock());
+}
+
 TEST_F(AliasTargetTest, ASymlinkIsFollowedInTheBackgroundAndKeepsTheAnswer) {
   const TNodePtr link = LinkNode("link", "file");
   NodeClient client;

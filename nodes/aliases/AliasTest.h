@@ -4,6 +4,7 @@
 #include "nodes/GraphTest.h"
 #include "platform/items/AliasFile.h"
 #include "platform/items/Bookmark.h"
+#include "tests/HeldQueue.h"
 #include "tests/NodeClient.h"
 
 class AliasTest : public GraphTest {
@@ -36,16 +37,11 @@ class AliasTest : public GraphTest {
 // Holds up the tasks of a node's volume for as long as it lives.
 class StQueuesHeld {
  public:
-  explicit StQueuesHeld(const TNodePtr& node) {
-    const TNode::Volume volume = node->GetVolumeInfo();
-    for (const auto& thread : {volume->GetVolumeSyncThread(), volume->GetPropertyUpdateThread()})
-      thread->GetSynchingRuvoQueue()->async([gate = fGate] { gate->wait(); });
-  }
-  ~StQueuesHeld() {
-    fGate->signal();
-    fGate->signal();
-  }
+  explicit StQueuesHeld(const TNodePtr& node)
+      : fProperties(node->GetVolumeInfo()->GetPropertyUpdateThread()->GetSynchingRuvoQueue()),
+        fSync(node->GetVolumeInfo()->GetSynchingRuvoQueue()) {}
 
  private:
-  const TRef<DispatchSemaphore*> fGate = DispatchSemaphore::make(0);
+  const HeldQueue fProperties;
+  const HeldQueue fSync;
 };

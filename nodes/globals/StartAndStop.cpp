@@ -10,6 +10,7 @@
 #include "nodes/Node.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/providers/CloudNotices.h"
+#include "nodes/sidebar/SidebarLists.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "nodes/sync/SyncOptions.h"
 #include "platform/items/DisplayName.h"
@@ -81,6 +82,7 @@ void StartGraph() {
   std::call_once(isInitialized, InitializeProcess);
   TSystemNotificationTask::MakeSystemNotificationTask();
   TNode::SynchronizeVolumes();
+  OpenListsOfEarlyContainers();
   SetLogWithVantlog(false);
 }
 

@@ -9,6 +9,7 @@
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sidebar/SidebarUpdateDisabler.h"
 #include "nodes/sidebar/TagList.h"
+#include "nodes/sync/SyncOptions.h"
 #include "platform/system/Bundle.h"
 #include "platform/threads/Dispatch.h"
 
@@ -18,6 +19,7 @@ struct SidebarList {
   XjSharedFileListType type;
   FSInfoVirtualType kind;
   GlobalNode container;
+  NodeTaskKind openingTask;                 // of the container
   void (*store)(XjSharedFileListRef list);  // where the records find it
   bool comparesSeeds = false;               // a notice without a change is ignored
   bool canBeSuspended = false;
@@ -25,25 +27,45 @@ struct SidebarList {
   uint32_t lastSeed = 0;  // used only on the observer queue
 };
 
-constinit SidebarList gPlaces = {kXjSharedFileListFavoriteItems, FSInfoVirtualType::Places,
-                                 GlobalNode::kPlaces, SetPlacesListRef, /*comparesSeeds=*/true};
-constinit SidebarList gDevices = {kXjSharedFileListFavoriteVolumes, FSInfoVirtualType::Devices,
-                                  GlobalNode::kDevices, SetDevicesListRef, /*comparesSeeds=*/true};
-constinit SidebarList gProjects = {kXjSharedFileListWayfenProjectsItems,
-                                   FSInfoVirtualType::Tag,
-                                   GlobalNode::kProjects,
-                                   SetProjectsListRef,
-                                   /*comparesSeeds=*/true,
-                                   /*canBeSuspended=*/true};
-constinit SidebarList gCloudDrive = {kXjSharedFileListOstrelItems, FSInfoVirtualType::CloudDrive,
-                                     GlobalNode::kCloudDrive,      SetOstrelDriveListRef,
-                                     /*comparesSeeds=*/true,       /*canBeSuspended=*/true};
-constinit SidebarList gPublishedFolders = {
-    kXjSharedFileListSharePoints, FSInfoVirtualType::PublishedFolders,
-    GlobalNode::kPublishedFolders, SetPublishedFoldersListRef};
-constinit SidebarList gRecentDocuments = {kXjSharedFileListApplicationRecentDocuments,
-                                          FSInfoVirtualType::RecentDocuments,
-                                          GlobalNode::kRecentDocuments, SetRecentDocumentsListRef};
+constinit SidebarList gPlaces = {.type = kXjSharedFileListFavoriteItems,
+                                 .kind = FSInfoVirtualType::Places,
+                                 .container = GlobalNode::kPlaces,
+                                 .openingTask = kTaskOpenPlacesList,
+                                 .store = SetPlacesListRef,
+                                 .comparesSeeds = true};
+constinit SidebarList gDevices = {.type = kXjSharedFileListFavoriteVolumes,
+                                  .kind = FSInfoVirtualType::Devices,
+                                  .container = GlobalNode::kDevices,
+                                  .openingTask = kTaskOpenDevicesList,
+                                  .store = SetDevicesListRef,
+                                  .comparesSeeds = true};
+constinit SidebarList gProjects = {.type = kXjSharedFileListWayfenProjectsItems,
+                                   .kind = FSInfoVirtualType::Tag,
+                                   .container = GlobalNode::kProjects,
+                                   .openingTask = kTaskOpenProjectsList,
+                                   .store = SetProjectsListRef,
+                                   .comparesSeeds = true,
+                                   .canBeSuspended = true};
+constinit SidebarList gCloudDrive = {.type = kXjSharedFileListOstrelItems,
+                                     .kind = FSInfoVirtualType::CloudDrive,
+                                     .container = GlobalNode::kCloudDrive,
+                                     .openingTask = kTaskOpenOstrelDriveList,
+                                     .store = SetOstrelDriveListRef,
+                                     .comparesSeeds = true,
+                                     .canBeSuspended = true};
+constinit SidebarList gPublishedFolders = {.type = kXjSharedFileListSharePoints,
+                                           .kind = FSInfoVirtualType::PublishedFolders,
+                                           .container = GlobalNode::kPublishedFolders,
+                                           .openingTask = kTaskOpenPublishedFoldersList,
+                                           .store = SetPublishedFoldersListRef};
+constinit SidebarList gRecentDocuments = {.type = kXjSharedFileListApplicationRecentDocuments,
+                                          .kind = FSInfoVirtualType::RecentDocuments,
+                                          .container = GlobalNode::kRecentDocuments,
+                                          .openingTask = kTaskOpenRecentDocumentsList,
+                                          .store = SetRecentDocumentsListRef};
+
+constexpr SidebarList* kSidebarLists[] = {&gPlaces,     &gDevices,          &gProjects,
+                                          &gCloudDrive, &gPublishedFolders, &gRecentDocuments};
 
 // Makes storing a list and adding its observer one step, and the reverse.
 constinit std::mutex gSharedFileListMutex;
@@ -113,10 +135,16 @@ TRef<XjSharedFileListRef> TNode::GetRecentDocumentsList() {
   return Open(gRecentDocuments, QkBundle::main()->identifier());
 }
 
+void OpenListsOfEarlyContainers() {
+  for (const SidebarList* const sidebar : kSidebarLists) {
+    if (const TNodePtr container = TGlobalNodes::GetIfMade(sidebar->container))
+      container->RequestInternalTask(sidebar->openingTask, TPropertyValue(kSyncReportCompletion));
+  }
+}
+
 void ReleaseSidebarLists() {
   const std::lock_guard guard(gSharedFileListMutex);
-  for (SidebarList* const sidebar :
-       {&gPlaces, &gDevices, &gProjects, &gCloudDrive, &gPublishedFolders, &gRecentDocuments}) {
+  for (SidebarList* const sidebar : kSidebarLists) {
     const TRef<XjSharedFileListRef> list = CopySidebarListRef(sidebar->kind);
     if (!list) continue;
     XjSharedFileListRemoveObserverOnQueue(list.get(), SharedFileListObserverQueue(), ListChanged,

@@ -21,6 +21,14 @@ TEST_F(SidebarListsTest, AListIsOpenedAgainAfterAClose) {
   EXPECT_TRUE(ComesToShow("a b"));
 }
 
+TEST_F(SidebarListsTest, AContainerThatWasMadeAfterTheLastCloseGetsItsListAtTheNextOpen) {
+  Close();
+  TGlobalNodes::PlacesNode();
+  Settle();
+  Open();
+  Show(GlobalNode::kPlaces);
+}
+
 TEST_F(SidebarListsTest, AContainerFollowsItsListOnlyAfterItsLastDisabler) {
   Show(GlobalNode::kProjects);
   std::optional<TSidebarUpdateDisabler> outer(fContainer);

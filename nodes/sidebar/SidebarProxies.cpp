@@ -12,17 +12,16 @@ namespace {
 
 using Item = TRef<XjSharedFileListItemRef>;
 
-// The item behind which an entry goes to have that index. Null, which means the end, when no child
-// has the index before it.
-Item AnchorFor(const TNodePtrs& children, uint32_t index) {
+// Places are counted in the list itself: the container's children follow it only later, and a
+// client inserts several entries in a row.
+std::vector<Item> ItemsOf(XjSharedFileListRef list) {
+  return XjSharedFileListCopySnapshot(list).value_or(XjSharedFileListSnapshot()).items;
+}
+
+// The item behind which an entry goes to have that index among the others.
+Item AnchorFor(const std::vector<Item>& others, uint32_t index) {
   if (index == 0) return kXjSharedFileListItemBeforeFirst;
-  if (index >= children.size()) return kXjSharedFileListItemLast;
-  for (const TNodePtr& child : children) {
-    const TFSInfo::Ptr record = child->GetFSInfo();
-    if (record->GetIndex() == static_cast<int32_t>(index - 1))
-      return record->CopyXjSharedFileListItemRef();
-  }
-  return nullptr;
+  return index < others.size() ? others[index - 1] : kXjSharedFileListItemLast;
 }
 
 // What a client says of a new entry. A value that is absent or of another type is empty or false.
@@ -102,7 +101,7 @@ int32_t TNode::CreateNewVirtualChildProxy(const TNodePtr& target, uint32_t index
 
   const NewEntry entry = EntryFor(*target, Wishes(properties.get()));
   const Item item =
-      XjSharedFileListInsertItemURL(list.get(), AnchorFor(CopyChildren(), index).get(),
+      XjSharedFileListInsertItemURL(list.get(), AnchorFor(ItemsOf(list.get()), index).get(),
                                     entry.name.Held(), entry.url.get(), entry.properties.get());
   if (!item) return kStatusNoItem;
 
@@ -152,15 +151,13 @@ int32_t TNode::SetIndex(uint32_t index) {
   const TNodePtr parent = GetParent();
   if (!record->IsVirtual() || !parent) return kStatusNoItem;
   const TRef<XjSharedFileListRef> list = parent->GetFSInfo()->CopyXjSharedFileListRef();
-  const int64_t current = record->GetIndex();
-  if (!list || index == current) return kStatusOK;
+  if (!list) return kStatusOK;
 
-  // On its way down the entry leaves a gap, which the entries up to its new place close.
-  const TNodePtrs siblings = parent->CopyChildren();
-  const bool leavesGap = index > current && index < siblings.size();
-  const Item anchor = AnchorFor(siblings, leavesGap ? index + 1 : index);
-  return StatusOf(XjSharedFileListItemMove(list.get(), record->CopyXjSharedFileListItemRef().get(),
-                                           anchor.get()));
+  const Item item = record->CopyXjSharedFileListItemRef();
+  std::vector<Item> items = ItemsOf(list.get());
+  if (index < items.size() && items[index] == item) return kStatusOK;
+  std::erase(items, item);
+  return StatusOf(XjSharedFileListItemMove(list.get(), item.get(), AnchorFor(items, index).get()));
 }
 
 TRef<XjSharedFileListItemRef> TNode::CopyXjSharedFileListItemRef() const {

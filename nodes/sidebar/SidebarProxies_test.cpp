@@ -38,6 +38,19 @@ TEST_F(SidebarProxiesTest, AnEntryGoesInAtItsIndex) {
   EXPECT_EQ(Find(Node()), kNone);
 }
 
+TEST_F(SidebarProxiesTest, IndicesHoldWhileTheContainerLagsBehindItsList) {
+  for (const char* name : {"a", "b", "c"}) Insert(FolderNode(name));
+  const StQueuesHeld held(fContainer);
+  TNodePtr proxy;
+  uint32_t index = 1;
+  for (const char* name : {"x", "y", "z"})
+    fContainer->CreateNewVirtualChildProxy(FolderNode(name), index++, proxy, nullptr);
+  EXPECT_EQ(Listed(), "a x y z b c");
+
+  EXPECT_EQ(Entry("b")->SetIndex(1), kStatusOK);
+  EXPECT_EQ(Listed(), "a b x y z c");
+}
+
 TEST_F(SidebarProxiesTest, ANewEntryIsAnnouncedOnce) {
   const TNodePtr proxy = Insert(FolderNode("a"));
   EXPECT_EQ(proxy->GetAliasTarget(), Node("a"));
@@ -157,6 +170,21 @@ TEST_F(SidebarProxiesTest, TheComputerLeadsToTheRoot) {
   EXPECT_EQ(index, 0u);
   EXPECT_EQ(Follow(computer), root);
   EXPECT_EQ(computer->GetAliasTarget(), root);
+}
+
+TEST_F(SidebarProxiesTest, TheEntryOfRemoteDiscsLeadsNowhereWithoutTheirContainer) {
+  const auto item = XjSharedFileListInsertItemURL(
+      fList.get(), nullptr, nullptr, URL().get(),
+      ZvDictionary::with(
+          {{kXjSharedFileListSpecialItemIdentifier, kXjSharedFileListItemIsRemoteDisc}})
+          .get());
+  const TNodePtr entry =
+      TNode::CreateNode({}, std::make_shared<TFSInfo>(FSInfoVirtualType::Devices, item.get()));
+  TNodePtr target = TGlobalNodes::NetworkRemoteDiskNode();  // it does not outlast a close
+  Close();
+  Open();
+  EXPECT_EQ(entry->FollowAlias(target, nullptr, kNoOptions), kStatusNoTarget);
+  EXPECT_FALSE(target || entry->GetAliasTarget());
 }
 
 }  // namespace

@@ -6,7 +6,10 @@
 #include "fsinfo/changes/ClippingFormat.h"
 #include "fsinfo/lists/FileListItem.h"
 #include "nodes/sidebar/SidebarTest.h"
+#include "nodes/sidebar/SidebarUpdateDisabler.h"
+#include "platform/files/Files.h"
 #include "platform/system/Bundle.h"
+#include "tests/HeldQueue.h"
 
 namespace {
 
@@ -121,6 +124,28 @@ TEST_F(FileBrowserTagsTest, AnOldListIsRebuiltWithTheDefaults) {
 TEST_F(FileBrowserTagsTest, ACurrentListStays) {
   OpenWithVersion(4);
   EXPECT_EQ(Listed(), "mine");
+}
+
+TEST_F(FileBrowserTagsTest, TheLastCloseDoesNotWaitForARebuild) {
+  fHome.MakeFolder(".config/tamsket");
+  OpenFile otherWriter;
+  ASSERT_EQ(Files::Open(fHome.Write(".config/tamsket/ProjectsItems.plist.lock"), {}, otherWriter),
+            kNoError);
+  ASSERT_EQ(Files::TryLock(otherWriter.descriptor(), Files::Lock::Exclusive), kNoError);
+  {
+    // Or the container's own task would rebuild too.
+    const HeldQueue held(
+        TFSVolumeInfo::GetVolumeInfoFor(FSInfoVirtualType::Tag)->GetSynchingRuvoQueue());
+    const TNodePtr tags = TGlobalNodes::ProjectsNode();
+    const std::jthread getter(TNode::GetProjectsFileList);
+    while (!TSidebarUpdateDisabler::IsSuspended(tags)) std::this_thread::yield();
+    Close();
+    EXPECT_TRUE(TSidebarUpdateDisabler::IsSuspended(tags));
+    otherWriter.close();
+  }
+  Open();
+  Show(GlobalNode::kProjects);
+  EXPECT_TRUE(ComesToShow(kColours));
 }
 
 TEST_F(FileBrowserTagsTest, AListThatCannotBeReadIsNotTakenForAnOldOne) {

@@ -5,6 +5,7 @@
 #include "foundation/Redaction.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "fsinfo/providers/ProviderDomains.h"
+#include "nodes/aliases/AliasTarget.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"
@@ -79,6 +80,7 @@ Reconciliation::Outcome Reconciliation::CompareAndTake(bool keepProviderItem) {
     fOld = fNode->GetFSInfo();
     if (fOld->Reading() > fFresh->Reading() || fOld->Has(kRemoved)) return Outcome::kOutdated;
     if (isNewReading) RenewProviderItem();
+    TAliasTarget(*fNode).CompleteRecord(*fFresh);
     if (!Compare()) {
       KeepOldRecord();
       if (fNode->GetFSInfo() == fOld) return Outcome::kSame;

@@ -11,8 +11,10 @@ namespace {
 
 constexpr std::chrono::milliseconds kMainThreadPatience(1);
 
-// A record that was made of a directory entry alone knows neither locks nor the right to write.
+// A record that was made of a directory entry or a search's hit alone knows neither the item's
+// locks nor all of the user's rights.
 TFSInfo::Ptr Fetched(const TFSInfo::Ptr& record) {
+  record->InitializeIfQueryHit();
   if (!record->Has(RecordFlag::kNeverFetched)) return record;
   const TRef<ZvURL*> url = QkURLCreateFilePathURL(record->ItemURL().get());
   const auto item = std::make_shared<TFSInfo>();

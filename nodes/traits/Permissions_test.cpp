@@ -1,5 +1,6 @@
 #include <thread>
 
+#include "fsinfo/metadata/PwItemRecord.h"
 #include "nodes/aliases/AliasTest.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "platform/sources/ProviderItem.h"
@@ -113,6 +114,50 @@ TEST_F(PermissionsTest, ARecordOfAFastListingIsAnsweredByItsItem) {
   Lock("locked");
   EXPECT_EQ(Ask(TNode::CreateNode(Node(), NeverFetched("file"))), kOfFile);
   EXPECT_EQ(Ask(TNode::CreateNode(Node(), NeverFetched("locked")), kPermissionMove), 0u);
+}
+
+TEST_F(PermissionsTest, AFolderThatCannotBeEnteredCanStillBeMoved) {
+  Folder("folder");
+  SetMode("folder", 0600);
+  EXPECT_EQ(Ask(Node("folder"), kPermissionMove | kEntering), kPermissionMove);
+}
+
+TEST_F(PermissionsTest, OnARemoteVolumeNeitherHelperNorAdministratorMakesUpForARight) {
+  for (const char* name : {"file", "read-only", "closed/folder/file"}) File(name);
+  SetMode("read-only", 0444);
+  SetMode("closed", 0500);
+  const TNode::Volume remote = TFSVolumeInfo::GetVolumeInfoFor(FSInfoVirtualType::NetworkNearby);
+  constexpr Permissions kAsked = kPermissionRename | kPermissionMove | kPermissionTag | kAdding;
+
+  const struct {
+    const char* name;
+    Permissions granted;
+  } kCases[] = {
+      {"file", kPermissionRename | kPermissionMove | kPermissionTag},
+      {"read-only", kPermissionRename | kPermissionMove},
+      {"closed", kPermissionMove},
+      {"closed/folder", kPermissionTag | kAdding},
+  };
+  for (const auto& [name, granted] : kCases) {
+    const TNodePtr node = TNode::CreateNode(Node(name)->GetParent(), Record(name), remote);
+    EXPECT_EQ(Ask(node, kAsked), granted) << name;
+    EXPECT_EQ(Ask(node, kAsked | kPermissionAsAdministrator),
+              granted & ~(kPermissionMove | kAdding))
+        << name;
+  }
+  SetMode("closed", 0700);
+}
+
+TEST_F(PermissionsTest, ASearchHitHasTheRightsOfItsFileAndAnIndexEntryHasNone) {
+  const auto hit = [](const auto& item) {
+    return TNode::CreateNode({}, std::make_shared<TFSInfo>(TPwItemRecord::Make(item.get())));
+  };
+  File("read-only");
+  SetMode("read-only", 0444);
+  EXPECT_EQ(
+      Ask(hit(PwItemCreateWithURL(URL("read-only").get())), kPermissionRead | kPermissionWriteData),
+      kPermissionRead);
+  EXPECT_EQ(Ask(hit(RzSearchableItem::with("1"_qk, "mail"_qk, nullptr))), 0u);
 }
 
 TEST_F(PermissionsTest, TheMainThreadAssumesAFoldersRightsAndHearsWhenItWasWrong) {

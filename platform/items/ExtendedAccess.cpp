@@ -3,6 +3,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "platform/files/FileRights.h"
 #include "platform/files/FileStatus.h"
 #include "platform/files/UserLocks.h"
@@ -17,7 +19,8 @@ bool MayWriteInto(const std::string& folder) {
 }
 
 bool MayDelete(const std::string& path, const FileStatus& item) {
-  const std::string around = path + "/..";
+  // Not by "..", which takes the right to enter the item.
+  const std::string around = std::filesystem::path(path).replace_filename(".");
   FileStatus folder;
   if (item.isMountPoint || item.isImmutable || item.isAppendOnly ||
       Files::Status(around, folder) != kNoError || folder.isAppendOnly)
