@@ -60,6 +60,13 @@ TEST_F(InternalNotifierTest, ASymlinkDoesNotFollowATargetThatAnotherProgramRenam
   EXPECT_EQ(alias->GetAliasTarget(), Node("targets/backup"));
 }
 
+TEST_F(InternalNotifierTest, ASymlinkLetsGoOfATargetWhoseFolderWasRenamed) {
+  const TNodePtr alias = AliasFile(), symlink = Symlink();
+  std::filesystem::rename(At("targets"), At("renamed"));
+  EXPECT_TRUE(fClient.WaitUntil([&] { return !symlink->GetAliasTarget(); }));
+  EXPECT_EQ(alias->GetAliasTarget(), fTarget);
+}
+
 TEST_F(InternalNotifierTest, AnAliasShowsThatItsTargetIsShared) {
   const TNodePtr alias = AliasFile();
   fTarget->SendNotification(kEventPropertyChanged, fTarget, prIsTopLevelSharedItem);

@@ -1,5 +1,6 @@
 #include "events/tasks/CreateChildAtIndex.h"
 #include "events/tasks/TaskTest.h"
+#include "nodes/aliases/AliasOptions.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "platform/metadata/MetadataKeys.h"
 
@@ -62,6 +63,20 @@ TEST_F(ClientTasksTest, AResolvedAliasGivesItsTarget) {
   ASSERT_TRUE(fClient.WaitFor(kEventAliasResolved, link));
   EXPECT_EQ(task->Status(), kStatusOK);
   EXPECT_EQ(task->GetNode(), target);
+}
+
+TEST_F(ClientTasksTest, AnAliasFileGetsTheTargetThatTheTaskNames) {
+  const TString name = "alias";
+  TFSInfo::Ptr made;
+  ASSERT_EQ(Node()->GetFSInfo()->SetAlias(FileNode("old")->GetFSInfo().get(), &name, nullptr, made),
+            kStatusOK);
+  const TNodePtr alias = Node()->FindChild(name, /*resync=*/false, /*doNotProbe=*/false);
+  const TNodePtr target = FileNode("new");
+  EXPECT_EQ(Perform(alias, kTaskSetAliasTarget)->Status(), kStatusNoItem);
+  EXPECT_EQ(Perform(alias, kTaskSetAliasTarget, Boxed(target, 0))->Status(), kStatusOK);
+  TNodePtr found;
+  EXPECT_EQ(alias->FollowAlias(found, nullptr, kResolveAgain), kStatusOK);
+  EXPECT_EQ(found, target);
 }
 
 TEST_F(ClientTasksTest, AnAliasThatLeadsNowhereSaysSo) {

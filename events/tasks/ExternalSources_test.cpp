@@ -2,7 +2,7 @@
 
 #include "events/tasks/TaskTest.h"
 #include "nodes/globals/GlobalNodes.h"
-#include "nodes/providers/CloudObservers.h"
+#include "nodes/providers/ProviderTest.h"
 
 namespace {
 
@@ -16,13 +16,29 @@ class FakeDevicesObserver final : public IDevicesObserver {
   static inline std::atomic<int> sRunning = 0;
 };
 
+class FakeProvidersObserver final : public IProvidersObserver {
+ public:
+  void startObserving() override { ++sRunning; }
+  void stopObserving() override { --sRunning; }
+  YBProviderDomain::List providers() const override { return {}; }
+  bool firstUpdateReceived() const override { return true; }
+  YBProviderDomain::List providersByAddingProviderIfNeeded(YBProviderDomain*) override {
+    return {};
+  }
+  void collectionSynched() override {}
+  bool populated() const override { return true; }
+  void blockUntilPopulated() override {}
+
+  static inline std::atomic<int> sRunning = 0;
+};
+
 class FakeObservers final : public ICloudObservers {
  public:
   void CloudSwitchChanged(const TNodePtr&) override {}
   void UnRegisterForUbiquityAttributes(const TNodePtr&) override {}
   std::shared_ptr<ICollectionObserver> MakeCollectionObserver() override { return nullptr; }
   std::shared_ptr<IProvidersObserver> MakeProvidersObserver(const TNodePtr&) override {
-    return nullptr;
+    return std::make_shared<FakeProvidersObserver>();
   }
   std::shared_ptr<IDevicesObserver> MakeDevicesObserver(const TNodePtr&) override {
     return std::make_shared<FakeDevicesObserver>();
@@ -31,9 +47,12 @@ class FakeObservers final : public ICloudObservers {
 
 class ExternalSourcesTest : public TaskTest {
  protected:
-  static TNodePtr ObservableDevices() {
+  static void InstallObservers() {
     static auto& observers = *new FakeObservers;
     gCloudObservers = &observers;
+  }
+  static TNodePtr ObservableDevices() {
+    InstallObservers();
     return TGlobalNodes::ChorviaDevicesContainerNode();
   }
   ~ExternalSourcesTest() override { gCloudObservers = nullptr; }
@@ -65,6 +84,20 @@ TEST_F(ExternalSourcesTest, ObservingAgainBeforeTheTasksHaveRunLeavesTheSourcesO
   }
   EXPECT_EQ(FakeDevicesObserver::sRunning, 1);
   EXPECT_TRUE(devices->IsPopulated());
+}
+
+TEST_F(ExternalSourcesTest, TheContainerOfDomainsIsPopulatedByItsObserversReport) {
+  InstallObservers();
+  const TNodePtr domains = TGlobalNodes::AllProvidersNode();
+  fClient.Observe(domains);
+  Settle();
+  EXPECT_EQ(FakeProvidersObserver::sRunning, 1);
+  EXPECT_FALSE(domains->IsPopulated());
+  domains->RequestSynchronize(kNoOptions);
+  EXPECT_TRUE(fClient.WaitFor(kEventSyncCompleted, domains));
+  fClient.StopObserving(domains);
+  Settle();
+  EXPECT_EQ(FakeProvidersObserver::sRunning, 0);
 }
 
 TEST_F(ExternalSourcesTest, WithoutObserversTheContainersOfTheCloudArePopulatedAtOnce) {
@@ -109,6 +142,24 @@ TEST_F(ExternalSourcesTest, AFolderIsSubscribedWhileItIsObservedAndInTheGraph) {
   fClient.StopObserving(removed);
   Settle();
   EXPECT_EQ(TNode::KQueueRegistrationCount(), before);
+}
+
+using ProvidedSourcesTest = ProviderTest;
+
+TEST_F(ProvidedSourcesTest, TheCollectionOfLibrariesIsObservedAsLongAsTheirContainer) {
+  OpenWith(SourceMode::ProvidersWithCloudDrive);
+  gCloudObservers = new FakeCloudObservers;
+  const TNodePtr libraries = TGlobalNodes::OstrelLibrariesContainerNode();
+  NodeClient client;
+  client.Observe(libraries);
+  ASSERT_TRUE(client.WaitFor(kEventSyncCompleted, libraries));
+  const auto observer = std::static_pointer_cast<FakeCollectionObserver>(
+      libraries->GetChildrenList()->GetCollectionStatusObserver());
+  ASSERT_TRUE(observer);
+  EXPECT_TRUE(observer->collection.Get());
+  client.StopObserving(libraries);
+  Settle();
+  EXPECT_FALSE(observer->collection.Get());
 }
 
 }  // namespace

@@ -72,6 +72,7 @@ constexpr auto kTaskKinds = std::to_array<TTaskKind>({
     {kTaskFetchPermissionInfo, kSync, HandleFetchPermissionInfo},
     {kTaskSetPermissionInfo, kSync, HandleSetPermissionInfo},
     // LATER(operations): HandleCreateChild, which calls CreateNewChild with the boxed creator.
+    // It also serves the kinds 25 and 26, which have no names yet.
     {kTaskCreateFolder, kSync, NotSupported},
     {kTaskCreateAlias, kSync, NotSupported},
     {kTaskCreateFile, kSync, NotSupported},

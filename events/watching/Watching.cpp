@@ -1,11 +1,13 @@
 #include "events/watching/Watching.h"
 
+#include "events/EventBatch.h"
 #include "events/NotifierList.h"
 #include "foundation/Activity.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/sync/SyncOptions.h"
 #include "platform/files/Files.h"
+#include "platform/volumes/Mounts.h"
 
 namespace {
 
@@ -25,28 +27,63 @@ TNodeWatches::Paths WantedWatches(const TNode& node) {
           .tree = node.DeepChildRegistrationCount() > 0 ? path : TString()};
 }
 
+// A symlink names a path, and the children of a folder that has moved have left theirs.
+void ForgetAsTargetsOfSymlinks(const TNodePtrs& children) {
+  for (const TNodePtr& child : children) {
+    const TNotifierList* const list = child->FindNotifierList();
+    const TNotifiers registrations = list ? list->Notifiers() : nullptr;
+    if (!registrations) continue;
+    for (const TRef<TVKNotifier*>& registration : *registrations) {
+      const TNodePtr link = registration->RegistrationParent();
+      if (link && link->IsSymlink() && link->GetAliasTarget() == child)
+        link->ClearAliasTarget(/*notify=*/true);
+    }
+  }
+}
+
 void UpdateWatchesNow(const TNodePtr& folder) {
   TNodeWatches& watches = folder->GetExternalRegistration().fWatches;
-  const TString oldTree = watches.Update([&] { return WantedWatches(*folder); }).tree;
-  const TString tree = watches.Held().tree;
-  if (!tree.IsEmpty() && tree != oldTree) RenewSizesOfTree(folder);
+  const TNodeWatches::Paths old = watches.Update([&] { return WantedWatches(*folder); });
+  const TNodeWatches::Paths now = watches.Held();
+  if (!now.tree.IsEmpty() && now.tree != old.tree) RenewSizesOfTree(folder);
+  if (!old.folder.IsEmpty() && !now.folder.IsEmpty() && now.folder != old.folder)
+    ForgetAsTargetsOfSymlinks(folder->CopyChildren());
 }
 
-bool IsMissingOnDisk(const TNode& node) {
-  const TString path = node.Path();
-  if (path.IsEmpty() || node.IsVolume()) return false;  // the volume observer tells of those
+// Whether the folder's path leads nowhere now, or to a file or a symlink.
+bool HasLeftItsPath(const TNode& folder) {
+  const TString path = folder.Path();
+  if (path.IsEmpty() || !folder.IsContainer()) return false;
   FileStatus status;
   const ErrorNumber error = Files::Status(path.Str(), status);
-  return error == kENOENT || error == kENOTDIR;
+  return error ? error == kENOENT || error == kENOTDIR : status.kind != ItemKind::Folder;
 }
 
-// When a watched folder, or one above it, is renamed or deleted, the only news is that its path
-// leads nowhere. What became of it shows in a listing of the nearest folder that is still there,
-// which nobody may be observing.
-void FindOutWhereItWent(const TNodePtr& folder) {
-  TNodePtr nearest = folder->GetParent();
-  while (nearest && IsMissingOnDisk(*nearest)) nearest = nearest->GetParent();
-  if (nearest) nearest->HandleSync(kSyncPopulate);
+// The outermost folder that has left its path, at or above this one. Each on its volume is asked,
+// since a symlink in the place of one may lead on to folders with the same names.
+TNodePtr FindDeparted(const TNodePtr& folder) {
+  TNodePtr departed;
+  for (TNodePtr node = folder; node; node = node->GetParent()) {
+    if (HasLeftItsPath(*node)) departed = node;
+    if (!node->IsVolume()) continue;
+    if (departed != node) break;
+    MountTable::readAgain();  // the mount point may have moved with a folder above it
+  }
+  return departed;
+}
+
+// When a watched folder, or one above it, is renamed or deleted, the only news is that it has left
+// its path. What became of it shows in a listing of its parent, which nobody may be observing.
+void FindOutWhereItWent(const TNodePtr& departed) {
+  const TNodePtr parent = departed->GetParent();
+  if (!parent || departed->IsVolume()) return;  // the volume observer tells of those
+  parent->HandleSync(kSyncPopulate);
+  if (!parent->Has(NodeFlag::kListingFailed) || FindDeparted(departed) != departed) return;
+
+  // In a folder that may be searched but not read, it cannot be followed.
+  TNodeEventPtrs events;
+  departed->Remove(/*removeStoreProperties=*/false, &events);
+  events.SendNotifications();
 }
 
 }  // namespace
@@ -55,8 +92,9 @@ void WatchBeforeListing(const TNodePtr& node) {
   if (node->IsVirtual() || !IsObserved(*node)) return;
   // In this order: a watch on a path that the folder has just left reports nothing.
   UpdateWatchesNow(node);
-  if (!IsMissingOnDisk(*node)) return;
-  FindOutWhereItWent(node);
+  const TNodePtr departed = FindDeparted(node);
+  if (!departed) return;
+  FindOutWhereItWent(departed);
   UpdateWatchesNow(node);
 }
 
@@ -86,6 +124,7 @@ void TNode::UpdateWatches() {
 // Each of the tasks moves its folder's watches before it lists.
 void TNode::RecursiveSyncOfObserveNodes() {
   for (const TNodePtr& folder : RecursiveChildrenAndSelf(/*observedOnly=*/false)) {
+    if (folder->IsVolume() && folder != this) MountTable::readAgain();  // it has moved along
     if (IsObserved(*folder))
       folder->RequestSynchronize(folder->ChildRegistrationCount() > 0 ? kSyncPopulate : kNoOptions);
   }

@@ -1,5 +1,6 @@
 // A folder that somebody observes ends up equal to the disk, whatever happens there.
 #include <sys/mount.h>
+#include <sys/stat.h>
 
 #include <random>
 #include <set>
@@ -123,6 +124,31 @@ TEST_F(WatchingTest, AFolderThatTakesThePlaceOfTheObservedOneIsListedAndWatched)
   EXPECT_EQ(NamesInGraph(folder), NamesOnDisk("a"));
 }
 
+TEST_F(WatchingTest, AFolderIsFollowedThoughAFileOrASymlinkTakesAPlaceOnItsWay) {
+  const TNodePtr first = ObservedFolder("a");
+  const TNodePtr second = ObservedFolder("b/c");
+  Folder("other/c");
+  {
+    const HeldQueue held(SyncQueue(first));
+    Move("a", "y");
+    File("a");
+    Move("b", "z");
+    fs::create_directory_symlink("other", At("b"));
+  }
+  EXPECT_TRUE(fClient.WaitUntil(
+      [&] { return first->Path() == Text(At("y")) && second->Path() == Text(At("z/c")); }));
+  EXPECT_TRUE(HearsOfNewFileIn("y"));
+  EXPECT_TRUE(HearsOfNewFileIn("z/c"));
+}
+
+TEST_F(WatchingTest, AnObserverHearsThatItsFolderHasLeftOneThatCannotBeListed) {
+  const TNodePtr folder = ObservedFolder("a/b");
+  ASSERT_EQ(chmod(At("a").c_str(), 0300), 0);
+  Move("a/b", "a/c");
+  EXPECT_TRUE(fClient.WaitFor(kEventDeleted, folder));
+  chmod(At("a").c_str(), 0700);
+}
+
 TEST_F(WatchingTest, LeavingADeletedFolderEndsNobodyElsesWatch) {
   const std::string kept = fHome.Path("Library/kept");
   const std::string deleted = fHome.Path("Library/deleted");
@@ -214,6 +240,16 @@ TEST_F(WatchingTest, TheUnmountAssistantsNoticesChangeTheVolumesProperty) {
 }
 
 using WatchingAsRoot = WatchingTest;
+
+TEST_F(WatchingAsRoot, AVolumeIsFollowedWhenAFolderAboveItsMountPointIsRenamed) {
+  Folder("a/point");
+  if (mount("memory", At("a/point").c_str(), "tmpfs", 0, "") != 0) GTEST_SKIP();
+  const TNodePtr folder = ObservedFolder("a/point/b");
+  Move("a", "z");
+  EXPECT_TRUE(fClient.WaitUntil([&] { return folder->Path() == Text(At("z/point/b")); }));
+  EXPECT_TRUE(HearsOfNewFileIn("z/point/b"));
+  umount2(At("z/point").c_str(), MNT_DETACH);
+}
 
 TEST_F(WatchingAsRoot, AnObservedFolderShowsTheVolumeThatIsMountedOnIt) {
   const TNodePtr parent = ObservedFolder("a");

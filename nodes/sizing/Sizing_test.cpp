@@ -3,6 +3,7 @@
 #include "events/tasks/TaskTest.h"
 #include "fsinfo/sizing/FSInfoSizer.h"
 #include "nodes/children/ChildrenList.h"
+#include "nodes/providers/ProviderTest.h"
 #include "nodes/sizing/SizingRun.h"
 
 namespace {
@@ -207,6 +208,22 @@ TEST_F(SizingTest, SizingAVolumeReadsItsSpace) {
   AskForSize(volume);
   EXPECT_TRUE(fClient.WaitUntil([&] { return fRequest->GetTask()->Status() == kStatusOK; }));
   EXPECT_GT(volume->GetVolumeInfo()->GetCapacity(), 0);
+}
+
+using ProvidedSizingTest = ProviderTest;
+
+TEST_F(ProvidedSizingTest, ADatalessFolderLeavesTheLogicalSizesAboveItUnavailable) {
+  OpenWith();
+  File("box/a/local/file", "123");
+  Folder("box/a/b/remote");
+  MakeDataless(At("box/a/b/remote"));
+  for (const char* name : {"a", "a/b", "a/local"}) Provide(ItemAt(name));
+  const TNodePtrs folders = {InBox("a"), InBox("a/b"), InBox("a/local")};
+  ASSERT_EQ(folders[0]->UpdateSizeInfo(), kStatusOK);
+  std::vector<int64_t> sizes;
+  for (const TNodePtr& folder : folders)
+    sizes.push_back(folder->GetFSInfo()->FolderStats().value().fLogicalSize);
+  EXPECT_THAT(sizes, testing::ElementsAre(kSizeUnavailable, kSizeUnavailable, 3));
 }
 
 }  // namespace

@@ -103,6 +103,12 @@ class MountReader {
     return fTable;
   }
 
+  void readAgain() {
+    std::lock_guard guard(fLock);
+    fIsComplete = false;
+    update();
+  }
+
   MountTable::Follower follow(DispatchQueue* queue, Handler handler) {
     std::lock_guard guard(fLock);
     if (fLastFollower == 0) watch(std::chrono::seconds(1));
@@ -183,6 +189,10 @@ class MountReader {
 
 MountTable::Ptr MountTable::current() {
   return MountReader::shared().current();
+}
+
+void MountTable::readAgain() {
+  MountReader::shared().readAgain();
 }
 
 MountTable::Follower MountTable::follow(DispatchQueue* queue, MountReader::Handler handler) {

@@ -18,6 +18,9 @@ class MountTable {
  public:
   using Ptr = std::shared_ptr<const MountTable>;
   static Ptr current();
+  // The kernel does not announce that a folder above a mount point was renamed. Whoever notices it
+  // calls this, and the followers get a table with the new paths.
+  static void readAgain();
 
   // Hands the current table to a serial queue, and then each later one in order, also those that
   // other threads have caused to be read. Tables that are on their way still arrive after the end.

@@ -141,6 +141,10 @@ void FolderWatcher::handle(const FolderWatches::Notice& notice, std::vector<Fold
     ++fAttributeChanges;
     if (!fWatches.contains(item)) renew(item, 0);
     retryRefused(item);
+    // The watches below it went on reporting, but nobody could reach their folders to look.
+    for (auto below = fObserved.upper_bound(item);
+         below != fObserved.end() && below->first.starts_with(item); ++below)
+      events.push_back({below->first});
   }
 }
 

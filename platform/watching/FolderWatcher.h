@@ -2,7 +2,7 @@
 //
 // What is observed is a path, not an item: when another folder comes to stand there, that one is
 // watched, and reported once. For this the folders on the way to it are watched too, but not
-// reported.
+// reported. New attributes of one of them, which may be permissions, are news for those below.
 //
 // A folder that the user may not read is silent until its permissions change; the watcher learns of
 // that if it may read the parent. When watches, descriptors or memory run out, the folder is

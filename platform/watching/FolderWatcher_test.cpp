@@ -227,11 +227,11 @@ TEST_F(FolderWatcherTest, WhatWasRefusedWhileAWatchedFolderWasClosedIsTriedAgain
   }
 }
 
-TEST_F(FolderWatcherTest, NewAttributesOfAWatchedFolderCostNoWalk) {
+TEST_F(FolderWatcherTest, NewAttributesAreNewsForObservedFoldersBelowButCostNoWalk) {
   fFolder.MakeFolder("way/tree/a/deep");
   Observe("way/tree", WatchDepth::Tree);
   SetMode("way", 0750);
-  EXPECT_THAT(Events(), IsEmpty());
+  EXPECT_THAT(Events(), ElementsAre("/way/tree/"));
   SetMode("way/tree/a", 0750);
   EXPECT_THAT(Events(), ElementsAre("/way/tree/", "/way/tree/a/"));
 }
