@@ -144,8 +144,11 @@ void ChangelessFoldersWakeNobody(benchmark::State& state) {
     const std::filesystem::path path = top.path / std::to_string(i);
     std::filesystem::create_directories(path / "item");
     TString comment = "a comment";
-    Observe(client, path)->CopyChildren().front()->SetProperty(
-        prWayfenComment, TPropertyReference(&comment), nullptr, /*notify=*/true, kNoOptions);
+    Observe(client, path)
+        ->CopyChildren()
+        .front()
+        ->SetProperty(prWayfenComment, TPropertyReference(&comment), nullptr, /*notify=*/true,
+                      kNoOptions);
   }
   TFSVolumeInfo::FlushVolumes(/*force=*/true);
   std::this_thread::sleep_for(20s);  // idle threads of the pool end

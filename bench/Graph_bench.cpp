@@ -5,10 +5,9 @@
 #include <thread>
 
 #include "bench/Measuring.h"
-#include "nodes/Node.h"
+#include "bench/OpenGraph.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/children/NodeIterator.h"
-#include "nodes/globals/StartAndStop.h"
 #include "nodes/sync/SyncOptions.h"
 
 namespace {
@@ -16,12 +15,9 @@ namespace {
 // A folder's node, new and not yet listed. It leaves the graph again with all its children.
 class FolderInGraph {
  public:
-  explicit FolderInGraph(const LargeFolder& folder) {
-    const std::lock_guard guard(TContext::ContextMutex());
-    if (!TContext::IsOpen() && TContext::CountOpen()) StartGraph();
+  explicit FolderInGraph(const LargeFolder& folder) : fNode(NodeInOpenGraph(folder.path)) {
     // A file that was written just now is compared in full at the next listing.
     std::this_thread::sleep_for(std::chrono::milliseconds(30));
-    TNode::GetNodeFromPath(TString(folder.path.string()), fNode, kNoOptions);
   }
   ~FolderInGraph() { fNode->Remove(/*removeStoreProperties=*/false, /*events=*/nullptr); }
 

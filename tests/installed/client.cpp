@@ -1,7 +1,8 @@
 // A client in C++: its own class lives in a collection of the library, and goes with it. It
-// registers its sources.
+// registers its sources, and derives a node of its own.
 
 #include <tamsket/Sources.h>
+#include <tamsket/objects/CustomNodes.h>
 #include <tamsket/objects/Object.h>
 
 #include <cstdlib>
@@ -19,10 +20,24 @@ class Answer final : public ZvObject {
   }
 };
 
+class Basket final : public WvCustomNode {
+ public:
+  Basket() : WvCustomNode("Basket") {}
+  bool isPackage() const override { return true; }
+};
+
+bool OverridesWhatTheLibraryAsks() {
+  const TRef<WvNode*> node = TAutoRef(new Basket);
+  return !node->isFolder() && node->className() == "Basket" &&
+         dynamic_cast<WvVKNode*>(WvNode::nodeFromNodeRef(node->nodeRef()));
+}
+
 }  // namespace
 
 int main() {
   if (!VKSetSources({}) || VKSetSources({})) return EXIT_FAILURE;
+
+  if (!OverridesWhatTheLibraryAsks()) return EXIT_FAILURE;
 
   const void* const answer = new Answer;
   TRef<QkArrayRef> array = TAutoRef(QkArrayCreate(&answer, 1));
