@@ -96,5 +96,5 @@ class GraphTest : public RecordTest {
     return node->SetProperty(code, TPropertyReference(&value), nullptr, /*notify=*/true, options);
   }
 
-  HomeFolder fHome;
+  HomeFolder fHome{HomeFolder::Afterwards::kKeepPath};
 };

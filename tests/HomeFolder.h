@@ -9,12 +9,18 @@
 
 class HomeFolder : public TemporaryFolder {
  public:
-  HomeFolder() {
+  enum class Afterwards {
+    kRestore,
+    kKeepPath,  // work that outlasts the test reads the variables, and must not find the real home
+  };
+
+  explicit HomeFolder(Afterwards afterwards = Afterwards::kRestore) : fAfterwards(afterwards) {
     setenv("HOME", Path().c_str(), 1);
     unsetenv("XDG_CONFIG_HOME");
     unsetenv("XDG_DATA_HOME");
   }
   ~HomeFolder() {
+    if (fAfterwards == Afterwards::kKeepPath) return;
     Restore("HOME", fHome);
     Restore("XDG_CONFIG_HOME", fSettings);
     Restore("XDG_DATA_HOME", fData);
@@ -33,6 +39,7 @@ class HomeFolder : public TemporaryFolder {
     }
   }
 
+  const Afterwards fAfterwards;
   const std::optional<std::string> fHome = Variable("HOME");
   const std::optional<std::string> fSettings = Variable("XDG_CONFIG_HOME");
   const std::optional<std::string> fData = Variable("XDG_DATA_HOME");

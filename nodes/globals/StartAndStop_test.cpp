@@ -72,6 +72,8 @@ TEST_F(Reopening, OnlyObservedFoldersKeepTheirChildren) {
   const TNodePtr unseen = FileNode("other/c");
   NodeClient client;
   client.Observe(Node("observed"));
+  const TNodePtr empty = FolderNode("empty");
+  client.Observe(empty);
   Children(Node("observed/folder"));
   Settle();
 
@@ -80,6 +82,7 @@ TEST_F(Reopening, OnlyObservedFoldersKeepTheirChildren) {
   EXPECT_EQ(unseen->Validate(), kStatusOK) << "that was not the last close";
   Reopen();
   EXPECT_EQ(Node("observed/a"), seen);
+  EXPECT_EQ(Node("empty"), empty);
   EXPECT_EQ(below->Validate(), kStatusNoItem);
   EXPECT_EQ(unseen->Validate(), kStatusNoItem);
   EXPECT_THAT(Children(Node("observed/folder")), ElementsAre("b"));

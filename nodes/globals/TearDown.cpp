@@ -23,8 +23,9 @@ void MarkUnpopulated(TNode& folder) {
   folder.Set(NodeFlag::kInitialPopulating, false);
 }
 
-// Removes all below the node but the children of observed folders, the well-known folders, which
-// are not looked up a second time, and the folders above those. Whether it has no children then.
+// Removes all below the node but observed folders with their children, the well-known folders,
+// which are not looked up a second time, and the folders above those. Whether the node itself may
+// go.
 bool Prune(const TNodePtr& node) {
   TChildrenList* const list = node->GetChildrenList();
   if (!list) return true;
@@ -32,11 +33,10 @@ bool Prune(const TNodePtr& node) {
   const uint32_t generation = list->GenerationCount();
   TNodePtrs unused = list->CopyChildren();
   std::erase_if(unused, [](const TNodePtr& child) { return !Prune(child) || IsWellKnown(child); });
-  if (node->ChildRegistrationCount() == 0) {
-    const TNodePtrs removed = list->Apply(unused, {}, generation).removed;
-    for (const TNodePtr& child : removed | std::views::reverse) child->FinishRemoval(node, nullptr);
-    MarkUnpopulated(*node);
-  }
+  if (node->ChildRegistrationCount() > 0) return false;
+  const TNodePtrs removed = list->Apply(unused, {}, generation).removed;
+  for (const TNodePtr& child : removed | std::views::reverse) child->FinishRemoval(node, nullptr);
+  MarkUnpopulated(*node);
   return list->ChildrenCount() == 0;
 }
 
