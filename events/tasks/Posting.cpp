@@ -8,18 +8,14 @@
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/Node.h"
 #include "nodes/sync/SyncOptions.h"
+#include "platform/volumes/SilentServers.h"
 
 namespace {
 
-// A server that does not answer holds up only other remote volumes here.
-DispatchQueue* RemoteMountsQueue() {
-  static DispatchQueue* const queue = DispatchQueue::make("Remote Volumes Mounts").detach();
-  return queue;
-}
-
-bool NamesRemoteVolume(const TNodeTask& task) {
+// This runs where the volume notices are delivered, so it must not ask the volume.
+bool NamesVolumeOfServer(const TNodeTask& task) {
   const QkURLRef root = task.Value().As<QkURLRef>().value;
-  return root && !TQkURLInfo::GetBooleanProperty(root, kQkURLVolumeIsLocalKey);
+  return root && (!root->isFileURL() || DependsOnServer(TQkURLInfo::GetVRefNum(root)));
 }
 
 // Null when the node lies on no volume.
@@ -27,7 +23,9 @@ TRef<DispatchQueue*> QueueFor(const TNodeTask& task, const TNode& node) {
   const TNode::Volume volume = node.GetVolumeInfo();
   if (!volume) return nullptr;
   const TaskQueue queue = DescribeTaskKind(task.Kind()).queue;
-  if (queue == TaskQueue::kByVolume && NamesRemoteVolume(task)) return RemoteMountsQueue();
+  // Each gets a queue of its own, so that a server that does not answer holds up no other.
+  if (queue == TaskQueue::kByVolume && NamesVolumeOfServer(task))
+    return DispatchQueue::make("Remote Volumes Mounts");
   const bool isProperty =
       queue == TaskQueue::kProperty || (queue == TaskQueue::kByRecord && !node.IsContainer());
   const std::shared_ptr<TVolumeSyncThread> thread =

@@ -1,14 +1,23 @@
 // The property stores of a volume's folders, and when they are written.
+#include <algorithm>
+
+#include "foundation/Activity.h"
 #include "foundation/Time.h"
 #include "fsaccess/items/URLInfo.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "platform/files/Files.h"
+#include "platform/volumes/SilentServers.h"
 
 using Store = TFSVolumeInfo::Store;
 
 namespace {
 
 constexpr uint64_t kFlushInterval = 5'000'000;  // microseconds
+
+// So long a flush of all volumes waits for a server's first answer. A forced one may be the last
+// before the process ends, and gives a sleeping disk the time to wake.
+constexpr std::chrono::seconds kPatience(1);
+constexpr std::chrono::seconds kPatienceWhenForced(10);
 
 Store MakeStore(const TQkURLInfo::Ptr& folder, bool persistent, bool local) {
   const FolderStoreMaker make = gFolderStoreMaker;
@@ -75,9 +84,19 @@ void TFSVolumeInfo::Flush(bool force) {
 }
 
 void TFSVolumeInfo::FlushVolumes(bool force) {
-  std::vector<Store> stores;
-  for (const Ptr& volume : CopyVolumeInfos()) volume->CopyDirtyStores(force, &stores);
-  Write(stores);
+  std::vector<Ptr> volumes = CopyVolumeInfos();
+  std::ranges::partition(volumes, [](const Ptr& volume) { return volume->fTraits.fIsLocal; });
+  for (const Ptr& volume : volumes) {
+    std::vector<Store> stores;
+    volume->CopyDirtyStores(force, &stores);
+    const dispatch_queue_t queue = stores.empty() ? nullptr : volume->GetSynchingRuvoQueue();
+    if (queue && IsServerSilent(volume->VRefNum(), force ? kPatienceWhenForced : kPatience)) {
+      // They are written when the server is back.
+      queue->async([stores = std::move(stores)] { ExceptionSafeBlock([&] { Write(stores); }); });
+    } else {
+      Write(stores);
+    }
+  }
 }
 
 void TFSVolumeInfo::CopyDirtyStores(bool force, std::vector<Store>* out) {

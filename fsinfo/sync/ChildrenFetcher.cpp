@@ -1,6 +1,7 @@
 #include "fsinfo/sync/ChildrenFetcher.h"
 
-#include <functional>
+#include <algorithm>
+#include <optional>
 #include <string>
 #include <unordered_set>
 
@@ -12,11 +13,16 @@
 #include "fsinfo/sync/UnchangedFiles.h"
 #include "platform/files/FolderReader.h"
 #include "platform/threads/Parallel.h"
+#include "platform/volumes/SilentServers.h"
 
 namespace {
 
 // About 0.15 ms of work: a smaller folder is done before another thread has woken.
 constexpr size_t kRecordsAtOnce = 384;
+
+// So long a listing waits for a server that is mounted in the folder. Then that child counts as
+// unread: the listing holds up all other work on the folder's own volume.
+constexpr std::chrono::seconds kPatienceWithServers(1);
 
 bool IsStoreDraft(const TString& name) {
   return name.Utf8() == kStoreDraftName;
@@ -112,10 +118,16 @@ int32_t TFSInfoSynchronizer::Iterate(const Options& options) {
                               ? TFSInfo::IterationInfoPropertyKeys()
                               : TFSInfo::IterationFullSetOfPropertyKeys();
   TFSIterator walk(fParentInfo->QkURL().get(), keys, options.properties, options.logFailures);
-  if (!options.known.empty() && UnchangedFiles::CanBeToldIn(*fParentInfo)) {
-    const UnchangedFiles files(*fParentInfo, options.known, fReading);
-    if (const int32_t status = walk.ResetWithout(std::bind_front(&UnchangedFiles::Confirm, &files)))
-      return status;
+  const std::vector<std::string> silent =
+      SilentMountPointsIn(fParentInfo->Path().Str(), kPatienceWithServers);
+  std::optional<UnchangedFiles> files;
+  if (!options.known.empty() && UnchangedFiles::CanBeToldIn(*fParentInfo))
+    files.emplace(*fParentInfo, options.known, fReading);
+  if (files || !silent.empty()) {
+    const int32_t status = walk.ResetWithout([&](const Files::Place& item, ItemReader& reader) {
+      return std::ranges::count(silent, item.path()) > 0 || (files && files->Confirm(item, reader));
+    });
+    if (status != kStatusOK) return status;
   }
   std::vector<TRef<ZvURL*>> urls;
   const int32_t status = walk.ReadURLs(urls);
@@ -136,6 +148,7 @@ int32_t TFSInfoSynchronizer::Iterate(const Options& options) {
   }
   fUnreadNames = walk.UnreadNames();
   std::erase_if(fUnreadNames, IsStoreDraft);
+  for (const std::string& name : silent) fUnreadNames.emplace_back(ZvString::withFileName(name));
   if (status != kStatusOK || !walk.HasMissedItems()) return status;
   return AddRenamedChildren(options);
 }

@@ -4,7 +4,11 @@
 
 #include <thread>
 
+#include "fsaccess/items/URLInfo.h"
 #include "nodes/volumes/VolumeTest.h"
+#include "platform/items/DisplayName.h"
+#include "platform/threads/NotificationCenter.h"
+#include "tests/TestPreferences.h"
 
 namespace {
 
@@ -100,6 +104,38 @@ TEST_F(Reopening, BringsTheVolumesBackWithoutPopulatingTheComputerAgain) {
   EXPECT_TRUE(client.WaitFor(kEventVolumeAdded, TGlobalNodes::BootNode()));
   EXPECT_THAT(TGlobalNodes::RootNode()->CopyChildren(), Contains(TGlobalNodes::BootNode()));
   EXPECT_THAT(client.Take(), Not(Contains(Field(&SeenEvent::kind, kEventSyncStarted))));
+}
+
+TEST_F(Reopening, WorksWithoutAHomeFolder) {
+  setenv("HOME", Path("missing").c_str(), 1);
+  Open();
+  Reopen();
+  NodeClient client;
+  client.Observe(FolderNode("folder"));
+  ASSERT_TRUE(client.WaitFor(kEventSyncCompleted));
+  File("folder/a");
+  EXPECT_TRUE(client.WaitFor(kEventChildAdded, "a"));
+  EXPECT_FALSE(TGlobalNodes::DownloadsNode());
+}
+
+TEST_F(Reopening, TheSettingToShowExtensionsIsFollowedOnce) {
+  TestPreferences preferences;
+  Open();
+  Reopen();
+  const TNodePtr file = FileNode("a.txt");
+  TNodePtr favorite;
+  ASSERT_EQ(TGlobalNodes::PlacesNode()->CreateNewVirtualChildProxy(file, 0, favorite, nullptr),
+            kStatusOK);
+  NodeClient client;
+  client.Observe(file, kNotifySelf);
+  Settle();
+  client.Take();
+
+  preferences.set("com.corvell.rivenset"_qk, "ShowAllExtensions"_qk, ZvNumber::with(1));
+  QkNotificationCenter::local().post(kShowAllExtensionsChanged, nullptr, nullptr);
+  EXPECT_TRUE(TQkURLInfo::ShowAllExtensions());
+  EXPECT_THAT(client.Take(),
+              Contains(SeenEvent{kEventPropertyChanged, file, prDisplayName}).Times(1));
 }
 
 TEST_F(Reopening, DoesNotHangAgainstThreadsThatUseTheGraph) {

@@ -1,11 +1,15 @@
+#include "nodes/providers/CloudNotices.h"
+
 #include "nodes/GraphTest.h"
+#include "platform/threads/NotificationCenter.h"
 
 namespace {
 
 class DownloadNotices : public GraphTest {
  protected:
   void Announce(const std::string& name) const {
-    TNode::DownloadChangedCallback(Text(At(name)).Held());
+    QkNotificationCenter::distributed().post(kDownloadChangedNotification, Text(At(name)).Held(),
+                                             nullptr);
     Settle();
   }
 };

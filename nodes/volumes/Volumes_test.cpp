@@ -2,6 +2,9 @@
 
 #include "events/tasks/NodeTask.h"
 #include "nodes/volumes/VolumeTest.h"
+#include "platform/threads/NotificationCenter.h"
+#include "tests/FileServer.h"
+#include "tests/HeldQueue.h"
 
 namespace {
 
@@ -145,6 +148,75 @@ TEST_F(VolumesAsRoot, AfterAReopenTheyAreAnnouncedAgain) {
   AwaitNotices();
   EXPECT_EQ(CountInSuperRoot(Node("disk")), 1u);
   EXPECT_EQ(CountInSuperRoot(TGlobalNodes::BootNode()), 1u);
+}
+
+TEST_F(VolumesAsRoot, OneThatLeavesWhileTheLibraryIsClosedIsGoneAfterwards) {
+  const TNodePtr observed = Mount("observed");
+  fClient.Observe(observed);
+  AwaitNotices();
+  Close();
+  // As a task does that was still waiting at the close.
+  MountedVolume mounted;
+  const TNodePtr late = TNode::GetVolumeNode(VolumeNumberOf(mounted.Path()), /*add=*/true);
+  PullOut("observed");
+  mounted.Unmount();
+
+  Open();
+  AwaitNotices();
+  for (const TNodePtr& volume : {observed, late}) {
+    EXPECT_EQ(CountInSuperRoot(volume), 0u) << volume->Name().Str();
+    EXPECT_FALSE(volume->Validate() == kStatusOK && volume->IsVolume()) << volume->Name().Str();
+  }
+}
+
+TEST_F(VolumesAsRoot, OneWhoseQueueIsStuckLeavesAtTheSecondLook) {
+  const TNodePtr volume = Mount("disk");
+  const HeldQueue held(volume->GetVolumeInfo()->GetSynchingRuvoQueue());
+  PullOut("disk");
+  QkVolumeObserver::announce(VolumeEvent{}, MountTable::current()->root());
+  AdvanceClock(std::chrono::seconds(5));
+  EXPECT_TRUE(fClient.WaitFor(kEventChildDeleted, volume));
+}
+
+TEST_F(VolumesAsRoot, ANoticeOfChangedPropertiesRefreshesTheRoot) {
+  const TNodePtr volume = Mount("disk");
+  AwaitNotices();
+  const TFSInfo::Ptr before = volume->GetFSInfo();
+  std::filesystem::permissions(At("disk"), std::filesystem::perms::owner_all);
+
+  auto& center = QkNotificationCenter::distributed();
+  center.post(kFSFileManagerVolumePropertyChanged, nullptr, nullptr);
+  EXPECT_EQ(volume->GetFSInfo(), before);
+  const TRef<ZvNumber*> number = ZvNumber::with(volume->GetVRefNum());
+  center.post(kFSFileManagerVolumePropertyChanged, nullptr,
+              ZvDictionary::with({{kVolumeRefNumKey, number.get()}}).get());
+  EXPECT_NE(volume->GetFSInfo(), before);
+}
+
+TEST_F(VolumesAsRoot, ObserversHearWhenTheReclaimableSpaceIsKnown) {
+  const TNodePtr volume = Mount("disk");
+  fClient.Observe(volume, kNotifySelf);
+  TFSVolumeInfo::UpdateReusableSpaceOnVolumes();
+  EXPECT_TRUE(fClient.WaitFor(kEventPropertyChanged, volume, prReclaimableSpace));
+  EXPECT_TRUE(fClient.WaitFor(kEventPropertyChanged, volume, prFreeSpace));
+}
+
+TEST_F(VolumesAsRoot, AServerIsNotLocalAndLeavesLikeAnyOther) {
+  std::optional<FileServer> server(std::in_place, MakeFolder("server"), FileServer::kRemote);
+  if (!server->IsMounted()) GTEST_SKIP() << "no program may play a disk";
+  ASSERT_TRUE(fClient.WaitFor(kEventVolumeAdded, "server"));
+  const TNodePtr volume = Node("server");
+  EXPECT_EQ(Children(volume), Names{"folder"});
+  const TNodePtr folder = Node("server/folder");
+  EXPECT_FALSE(folder->IsLocalVolume());
+  EXPECT_TRUE(folder->VolumeIsUnmountable());
+  EXPECT_EQ(folder->GetVolume(/*byNumber=*/true), volume);
+  TNodePtr trash;
+  EXPECT_EQ(folder->FindFolder(kTrashFolderType, /*create=*/true, trash), kStatusNoItem);
+
+  server.reset();
+  EXPECT_TRUE(fClient.WaitFor(kEventChildDeleted, volume));
+  EXPECT_EQ(folder->Validate(), kStatusNoItem);
 }
 
 class FirstOpenAsRoot : public VolumeTest {
