@@ -63,6 +63,15 @@ void InitializeProcess() {
   ObserveSystemSettings();
 }
 
+// A task or a look-up may add a volume after the close, when nobody reports its unmount.
+void RemoveVolumesThatLeft() {
+  for (const TNodePtr& volume : TGlobalNodes::RootNode()->CopyChildren()) {
+    const int16_t vRefNum = volume->GetVRefNum();
+    if (!TFSVolumeInfo::CopyVolumeURLForVRefnum(vRefNum))
+      volume->RequestInternalTask(kTaskRemoveVolume, TPropertyValue(vRefNum));
+  }
+}
+
 }  // namespace
 
 void TNode::Initialize() {
@@ -81,6 +90,7 @@ void StartGraph() {
   static std::once_flag isInitialized;
   std::call_once(isInitialized, InitializeProcess);
   TSystemNotificationTask::MakeSystemNotificationTask();
+  RemoveVolumesThatLeft();
   TNode::SynchronizeVolumes();
   OpenListsOfEarlyContainers();
   SetLogWithVantlog(false);

@@ -120,6 +120,7 @@ TEST_F(Reopening, WorksWithoutAHomeFolder) {
 
 TEST_F(Reopening, TheSettingToShowExtensionsIsFollowedOnce) {
   TestPreferences preferences;
+  TContext::sManageSidebar = true;
   Open();
   Reopen();
   const TNodePtr file = FileNode("a.txt");

@@ -65,9 +65,9 @@ TEST_F(DeadServerAsRoot, KeepsItsNodesWhenTheFolderAroundItIsListed) {
   const TNodePtr folder = Connect();
   fServer->Stop();
   folder->RequestSynchronize(kSyncPopulate);
-  File("file");
+  std::filesystem::create_symlink("server/folder", At("link"));
   EXPECT_EQ(Sync(Node()), kStatusOK);
-  EXPECT_EQ(Children(Node()), (Names{"file", "server"}));
+  EXPECT_THAT(Children(Node()), testing::UnorderedElementsAre("link", "server"));
   EXPECT_EQ(folder->Validate(), kStatusOK);
   ExpectOtherVolumesToWork();
 }
