@@ -14,9 +14,7 @@ namespace {
 
 constexpr uint64_t kFlushInterval = 5'000'000;  // microseconds
 
-// So long a flush of all volumes waits for a server's first answer. A forced one may be the last
-// before the process ends, and gives a sleeping disk the time to wake.
-constexpr std::chrono::seconds kPatience(1);
+// A forced flush may be the last before the process ends, so a server's disk gets the time to wake.
 constexpr std::chrono::seconds kPatienceWhenForced(10);
 
 Store MakeStore(const TQkURLInfo::Ptr& folder, bool persistent, bool local) {
@@ -84,13 +82,14 @@ void TFSVolumeInfo::Flush(bool force) {
 }
 
 void TFSVolumeInfo::FlushVolumes(bool force) {
+  const std::chrono::seconds patience = force ? kPatienceWhenForced : kPatienceWithServers;
   std::vector<Ptr> volumes = CopyVolumeInfos();
   std::ranges::partition(volumes, [](const Ptr& volume) { return volume->fTraits.fIsLocal; });
   for (const Ptr& volume : volumes) {
     std::vector<Store> stores;
     volume->CopyDirtyStores(force, &stores);
     const dispatch_queue_t queue = stores.empty() ? nullptr : volume->GetSynchingRuvoQueue();
-    if (queue && IsServerSilent(volume->VRefNum(), force ? kPatienceWhenForced : kPatience)) {
+    if (queue && IsOnSilentServer(volume->GetMountPoint().Utf8(), patience)) {
       // They are written when the server is back.
       queue->async([stores = std::move(stores)] { ExceptionSafeBlock([&] { Write(stores); }); });
     } else {

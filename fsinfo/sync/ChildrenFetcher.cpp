@@ -20,10 +20,6 @@ namespace {
 // About 0.15 ms of work: a smaller folder is done before another thread has woken.
 constexpr size_t kRecordsAtOnce = 384;
 
-// So long a listing waits for a server that is mounted in the folder. Then that child counts as
-// unread: the listing holds up all other work on the folder's own volume.
-constexpr std::chrono::seconds kPatienceWithServers(1);
-
 bool IsStoreDraft(const TString& name) {
   return name.Utf8() == kStoreDraftName;
 }
@@ -118,8 +114,8 @@ int32_t TFSInfoSynchronizer::Iterate(const Options& options) {
                               ? TFSInfo::IterationInfoPropertyKeys()
                               : TFSInfo::IterationFullSetOfPropertyKeys();
   TFSIterator walk(fParentInfo->QkURL().get(), keys, options.properties, options.logFailures);
-  const std::vector<std::string> silent =
-      SilentMountPointsIn(fParentInfo->Path().Str(), kPatienceWithServers);
+  // These count as unread: waiting for them would hold up all work on the folder's own volume.
+  const std::vector<std::string> silent = SilentMountPointsIn(fParentInfo->Path().Str());
   std::optional<UnchangedFiles> files;
   if (!options.known.empty() && UnchangedFiles::CanBeToldIn(*fParentInfo))
     files.emplace(*fParentInfo, options.known, fReading);

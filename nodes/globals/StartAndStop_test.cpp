@@ -120,9 +120,9 @@ TEST_F(Reopening, WorksWithoutAHomeFolder) {
 
 TEST_F(Reopening, TheSettingToShowExtensionsIsFollowedOnce) {
   TestPreferences preferences;
-  TContext::sManageSidebar = true;
   Open();
   Reopen();
+  ASSERT_TRUE(TNode::GetPlacesFileList());
   const TNodePtr file = FileNode("a.txt");
   TNodePtr favorite;
   ASSERT_EQ(TGlobalNodes::PlacesNode()->CreateNewVirtualChildProxy(file, 0, favorite, nullptr),

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "foundation/Activity.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "fsinfo/lists/FileListItem.h"
 #include "nodes/Node.h"
 #include "nodes/globals/GlobalNodes.h"
+#include "platform/volumes/SilentServers.h"
 
 namespace {
 
@@ -95,11 +97,21 @@ void TNode::ResolveSharedFileListAliasIfNeeded() {
 
 void ResolveSFLItems(const TNodePtrs& entries) {
   for (const TNodePtr& entry : entries) {
-    const Appearance was(*entry->GetFSInfo());
-    entry->ResolveSharedFileListAliasIfNeeded();
-    const TFSInfo::Ptr record = entry->GetFSInfo();
-    const Property changed = Difference(was, Appearance(*record));
-    if (changed != prNullProperty && !record->IsOstrelSidebarEntry())
-      entry->SendNotification(kEventPropertyChanged, entry, changed);
+    RunNowOrWhenServerAnswers(*entry, [entry] {
+      const Appearance was(*entry->GetFSInfo());
+      entry->ResolveSharedFileListAliasIfNeeded();
+      const TFSInfo::Ptr record = entry->GetFSInfo();
+      const Property changed = Difference(was, Appearance(*record));
+      if (changed != prNullProperty && !record->IsOstrelSidebarEntry())
+        entry->SendNotification(kEventPropertyChanged, entry, changed);
+    });
   }
+}
+
+void RunNowOrWhenServerAnswers(const TNode& entry, std::function<void()> work) {
+  const std::shared_ptr<TFileListItem> item = entry.GetFSInfo()->GetFileListItem();
+  if (!item || !IsOnSilentServer(TFileListItem::OriginalPath(item->Item()).Utf8())) return work();
+  DispatchQueue::make("Sidebar entry on a silent server")->async([work = std::move(work)] {
+    ExceptionSafeBlock(work);
+  });
 }

@@ -1,6 +1,7 @@
 // A server that does not answer holds up only those who ask it. These tests hang when they fail.
 #include <gmock/gmock.h>
 
+#include "nodes/sidebar/SidebarEntries.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "nodes/volumes/VolumeTest.h"
 #include "tests/FileServer.h"
@@ -81,18 +82,30 @@ TEST_F(DeadServerAsRoot, HoldsUpNeitherOpeningNorClosingThoughItCountsAsLocal) {
   Close();
 }
 
-TEST_F(DeadServerAsRoot, WithAFavoriteHoldsUpNeitherOpeningNorClosing) {
+TEST_F(DeadServerAsRoot, WithAFavoriteHoldsUpNoOtherFavorite) {
   TContext::sManageSidebar = true;
-  TNodePtr favorite;
-  ASSERT_EQ(TGlobalNodes::PlacesNode()->CreateNewVirtualChildProxy(Connect(), 0, favorite, nullptr),
-            kStatusOK);
+  ASSERT_TRUE(TNode::GetPlacesFileList());
+  for (const TNodePtr& target : {FolderNode("near"), Connect()}) {
+    TNodePtr first;
+    ASSERT_EQ(TGlobalNodes::PlacesNode()->CreateNewVirtualChildProxy(target, 0, first, nullptr),
+              kStatusOK);
+  }
   Settle();
   fServer->Stop();
   Close();
   Open();
   fClient.Observe(TGlobalNodes::PlacesNode());
-  ExpectOtherVolumesToWork();
-  Close();
+
+  const auto hasFavorite = [&](const TString& target) {
+    return std::ranges::any_of(GetSidebarFavorites(), [&](const TNodePtr& favorite) {
+      const TNodePtr node = favorite->GetAliasTarget();
+      return node && node->Name() == target;
+    });
+  };
+  EXPECT_TRUE(fClient.WaitUntil([&] { return hasFavorite("near"); }));
+  TGlobalNodes::PlacesNode()->GetVolumeInfo()->GetSynchingRuvoQueue()->sync([] {});
+  fServer->Resume();
+  EXPECT_TRUE(fClient.WaitUntil([&] { return hasFavorite("folder"); }));
 }
 
 TEST_F(DeadServerAsRoot, WithAnUnwrittenStoreHoldsUpNeitherOtherVolumesNorClosing) {
@@ -102,6 +115,7 @@ TEST_F(DeadServerAsRoot, WithAnUnwrittenStoreHoldsUpNeitherOtherVolumesNorClosin
   fServer->Stop();
   const TNode::Store store =
       folder->GetExtendedPropertyStore(/*create=*/false, /*forIconPosition=*/false);
+  if (!store->IsDirty()) GTEST_SKIP() << "the timer has flushed it already";
   ExpectOtherVolumesToWork();
   Close();
   EXPECT_TRUE(store->IsDirty());

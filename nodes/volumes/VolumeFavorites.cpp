@@ -20,8 +20,10 @@ void ResolveFavoritesWithoutTarget() {
     const TFSInfo::Ptr record = favorite->GetFSInfo();
     // After a quick remount it may have found its target in what was left of the old volume.
     const bool hasTarget = TNode::Validate(favorite->GetAliasTarget().get()) == kStatusOK;
-    if (!hasTarget && !record->IsOstrelSidebarEntry() && !record->IsOstrelLibrarySidebarEntry())
-      favorite->ResolveSharedFileListAliasIfNeeded();
+    if (hasTarget || record->IsOstrelSidebarEntry() || record->IsOstrelLibrarySidebarEntry())
+      continue;
+    RunNowOrWhenServerAnswers(*favorite,
+                              [favorite] { favorite->ResolveSharedFileListAliasIfNeeded(); });
   }
 }
 

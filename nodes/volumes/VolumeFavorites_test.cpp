@@ -12,6 +12,7 @@ class VolumeFavoritesAsRoot : public VolumeTest {
   }
 
   TNodePtr AddFavorite(const std::string& name) {
+    TNode::GetPlacesFileList();  // the container's own task may not have opened it yet
     TNodePtr favorite;
     EXPECT_EQ(TGlobalNodes::PlacesNode()->CreateNewVirtualChildProxy(FolderNode(name), 0, favorite,
                                                                      nullptr),

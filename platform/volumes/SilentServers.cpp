@@ -1,5 +1,6 @@
 #include "platform/volumes/SilentServers.h"
 
+#include <algorithm>
 #include <future>
 #include <map>
 #include <mutex>
@@ -57,14 +58,15 @@ bool DependsOnServer(int16_t volume) {
          });
 }
 
-bool IsServerSilent(int16_t volume, std::chrono::nanoseconds patience) {
+bool IsOnSilentServer(std::string_view path, std::chrono::nanoseconds patience) {
   const MountTable::Ptr table = MountTable::current();
-  const Mount* const mount = table->volume(volume);
-  return mount && DependsOnServer(volume) && Ask(*mount).isUnansweredAfter(patience);
+  return std::ranges::any_of(table->mounts(), [&](const Mount& mount) {
+    return IsInFolder(path, mount.path) && HasServer(mount) &&
+           Ask(mount).isUnansweredAfter(patience);
+  });
 }
 
-std::vector<std::string> SilentMountPointsIn(std::string_view folder,
-                                             std::chrono::nanoseconds patience) {
+std::vector<std::string> SilentMountPointsIn(std::string_view folder) {
   if (folder.ends_with('/')) folder.remove_suffix(1);
   const MountTable::Ptr table = MountTable::current();
   std::map<std::string, Question> questions;  // all are asked before any is waited for
@@ -76,7 +78,7 @@ std::vector<std::string> SilentMountPointsIn(std::string_view folder,
   }
   std::vector<std::string> names;
   for (const auto& [name, question] : questions) {
-    if (question.isUnansweredAfter(patience)) names.push_back(name);
+    if (question.isUnansweredAfter(kPatienceWithServers)) names.push_back(name);
   }
   return names;
 }
