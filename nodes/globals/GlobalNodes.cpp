@@ -14,6 +14,7 @@
 #include "fsinfo/RecordAdapters.h"
 #include "nodes/Node.h"
 #include "nodes/sync/SyncOptions.h"
+#include "platform/files/RealPath.h"
 #include "platform/icons/ItemIcons.h"
 #include "platform/system/HomeDirectory.h"
 
@@ -54,7 +55,11 @@ struct BootVolume {
 
 struct HomeFolder {
   TNodePtr Make() const {
-    const TRef<ZvURL*> url = ZvURL::fileURL(ZvHomeDirectory().get(), /*isDirectory=*/true);
+    TRef<ZvString*> path = ZvHomeDirectory();
+    // A look-up does not follow a symlink at the end of the path, and $HOME may be one.
+    if (std::string real; Files::RealPath(std::string(path->utf8()), real) == kNoError)
+      path = ZvString::withFileName(real);
+    const TRef<ZvURL*> url = ZvURL::fileURL(path.get(), /*isDirectory=*/true);
     TNodePtr home;
     TNode::GetNodeFromURL(url.get(), home, kNoOptions);
     if (!home) {

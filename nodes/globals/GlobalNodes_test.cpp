@@ -48,6 +48,14 @@ TEST_F(GlobalNodes, AMissingHomeFolderLeavesItsSlotEmpty) {
   EXPECT_EQ(TGlobalNodes::UserLibraryPath(), "");
 }
 
+TEST_F(GlobalNodes, HomeIsTheFolderBehindASymlink) {
+  std::filesystem::create_symlink(fHome.Path(), Path("link"));
+  setenv("HOME", Path("link").c_str(), 1);
+  Open();
+  EXPECT_EQ(TGlobalNodes::HomeNode(), Node(fHome.Path()));
+  EXPECT_TRUE(Node(fHome.Path())->IsHome());
+}
+
 TEST_F(GlobalNodes, AUserFolderIsLookedForOnce) {
   const std::string downloads = UserFolder("XDG_DOWNLOAD_DIR", "Fetched");
   Open();
