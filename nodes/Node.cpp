@@ -58,17 +58,6 @@ bool HasMoved(const TFSInfo& folder, const TFSInfo& newer) {
          folder.Path() != newer.Path();
 }
 
-// A record reaches its item by its path, so all that is known below a folder moves with it.
-void MoveRecordsBelow(const TNode& moved) {
-  for (const TNodePtr& folder : moved.RecursiveChildrenAndSelf(/*observedOnly=*/false)) {
-    const TRef<QkURLRef> url = folder->GetFSInfo()->QkURL();
-    if (!url) continue;
-    for (const TNodePtr& child : folder->CopyChildren()) {
-      if (!child->IsVirtual()) child->GetFSInfo()->FollowFolderTo(url.get());
-    }
-  }
-}
-
 }  // namespace
 
 TNode::TNode(const TNodePtr& parent, TFSInfo::Ptr record, Volume volume)
@@ -124,7 +113,7 @@ bool TNode::ReplaceFSInfo(const TFSInfo::Ptr& compared, TFSInfo::Ptr record,
 
   if (!ExchangeRecordAndPlace(record, compared.get())) return false;
   if (HasMoved(*before, *record)) {
-    MoveRecordsBelow(*this);
+    MoveRecordsBelow();
     MoveStoresAlong(*this);
   }
 
@@ -167,6 +156,22 @@ TFSInfo::Ptr TNode::ExchangeRecord(const TFSInfo::Ptr& record, const TFSInfo* co
   if (record != fFSInfo) Inherit(*record, *fFSInfo);
   if (record->IsContainer() && !fChildrenList) fChildrenList = new TChildrenList(*this);
   return std::exchange(fFSInfo, record);
+}
+
+// A record reaches its item by its path, so all that is known below a folder moves with it. What
+// was read or copied before has the former path, and is refused from now on as an older reading.
+void TNode::MoveRecordsBelow() const {
+  const uint64_t reading = GetFSInfo()->Reading();
+  for (const TNodePtr& folder : RecursiveChildrenAndSelf(/*observedOnly=*/false)) {
+    const TRef<QkURLRef> url = folder->GetFSInfo()->QkURL();
+    if (!url) continue;
+    for (const TNodePtr& child : folder->CopyChildren()) {
+      const std::lock_guard guard(child->InfoLock());
+      if (child->fFSInfo->IsVirtual()) continue;
+      child->fFSInfo->FollowFolderTo(url.get());
+      child->fFSInfo->ConfirmAt(reading);
+    }
+  }
 }
 
 TNode::Volume TNode::GetVolumeInfo() const {

@@ -706,6 +706,7 @@ class TNode {
   // the parent's list lock, so that no search misses the node under its new name.
   TFSInfo::Ptr ExchangeRecordAndPlace(const TFSInfo::Ptr& record, const TFSInfo* compared);
   TFSInfo::Ptr ExchangeRecord(const TFSInfo::Ptr& record, const TFSInfo* compared);
+  void MoveRecordsBelow() const;
 
   std::shared_ptr<const TTempProperties> TemporaryProperties() const;  // mostly null
 

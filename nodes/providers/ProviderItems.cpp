@@ -16,8 +16,8 @@ bool CanHaveItem(const TNode& node) {
 }
 
 void Attach(TNode& node, YBItem* item, bool withProvider, TNodeEventPtrs& events) {
-  // A synchronisation may read the item meanwhile. The copy is then an older reading, which the
-  // node refuses, and its new record is copied in turn.
+  // A synchronisation may read the item meanwhile, or its folder may move. The copy is then an
+  // older reading, which the node refuses, and its record is copied again.
   for (TFSInfo::Ptr record = node.GetFSInfo(); record->GetYBItem().get() != item;) {
     const auto copy = std::make_shared<TFSInfo>(*record);
     const uint64_t reading = copy->Reading();
@@ -61,7 +61,8 @@ void FetchMissingItems(const TNodePtrs& nodes) {
     if (node->GetYBItem()) continue;
     const std::chrono::nanoseconds left = deadline - SteadyNow();
     if (left <= left.zero()) break;
-    const auto [item, error] = TNode::CopyYBItemFromURLWithTimeout(node->CopyURL().get(), left);
+    const TRef<YBItem*> item =
+        TNode::CopyYBItemFromURLWithTimeout(node->CopyURL().get(), left).value;
     if (item) fetched.emplace_back(node, item);
   }
   TNode::AttachYBItemsMetadata(fetched, /*withProvider=*/true, /*notify=*/true);

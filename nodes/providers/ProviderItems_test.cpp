@@ -95,6 +95,32 @@ TEST_F(ProviderItems, AttachingBesideSynchronisationsLosesNeitherSidesChange) {
   }
 }
 
+TEST_F(ProviderItems, AttachingBesideARenameAboveBringsNoFormerPathBack) {
+  OpenWith();
+  File("box/0/inner/a");
+  tamsket::Item item = ItemAt("0/inner");
+  const TNodePtr file = InBox("0/inner/a");
+  const TNodePtr inner = file->GetParent();
+  for (int round = 1; round <= 50; ++round) {
+    const std::string name = std::to_string(round);
+    std::atomic<bool> isAttaching = false;
+    std::jthread attaching([&](const std::stop_token& stop) {
+      do {
+        item.size = item.size.value_or(0) + 1;
+        Attach(inner, item);
+        if (!isAttaching.exchange(true)) isAttaching.notify_one();
+      } while (!stop.stop_requested());
+    });
+    isAttaching.wait(false);
+    ASSERT_EQ(inner->GetParent()->SetNameAndExtension(name, /*setExtensionHidden=*/false,
+                                                      /*extensionHidden=*/false, nullptr),
+              kStatusOK);
+    attaching = {};
+    ASSERT_EQ(file->GetFSInfo()->Path().Str(), Path("box/" + name + "/inner/a"));
+    ASSERT_EQ(inner->GetYBItem()->documentSize(), item.size);
+  }
+}
+
 TEST_F(ProviderItems, DetachingClearsTheSubtreeAndStopsItsObservers) {
   OpenWith();
   Provide(ItemAt("a"));
