@@ -66,7 +66,8 @@ bool TNode::IsMobileBackup() const {
 
 bool TNode::IsPublishedFolder() const {
   if (VirtualType() == FSInfoVirtualType::PublishedFolders) return true;
-  const TNodePtr container = TGlobalNodes::PublishedFoldersNode();
+  // A container that is built while the library is closed would never open its list.
+  const TNodePtr container = IsContextOpen() ? TGlobalNodes::PublishedFoldersNode() : TNodePtr();
   TNodePtr proxy;
   uint32_t index = 0;
   return container && container->FindVirtualProxyIn(this, proxy, index) == kStatusOK && proxy;

@@ -1,7 +1,10 @@
 #include <unistd.h>
 
+#include <fstream>
+
 #include "nodes/GraphTest.h"
 #include "nodes/globals/GlobalNodes.h"
+#include "platform/lists/SambaShares.h"
 #include "tests/MountedVolume.h"
 
 namespace {
@@ -32,7 +35,8 @@ TEST_F(NodePredicates, ProtectTheUsersFoldersButNoSymlinkToThem) {
   EXPECT_TRUE(Node(fHome.Path())->IsFolderProtected());
   EXPECT_TRUE(InHome("Desktop")->IsFolderProtected());
   EXPECT_FALSE(InHome("other")->IsFolderProtected());
-  EXPECT_FALSE(Node()->FindChild("link", false, false)->IsFolderProtected());
+  EXPECT_FALSE(
+      Node()->FindChild("link", /*resync=*/false, /*doNotProbe=*/false)->IsFolderProtected());
   EXPECT_FALSE(TGlobalNodes::PlacesNode()->IsFolderProtected());
 }
 
@@ -107,6 +111,51 @@ TEST_F(NodePredicatesAsRoot, AVolumeMountedInTheHomeFolderIsNotInIt) {
   if (mount("memory", mountPoint.c_str(), "tmpfs", 0, "") != 0) GTEST_SKIP();
   EXPECT_FALSE(FolderNode(mountPoint + "/a")->IsInHome());
   umount2(mountPoint.c_str(), MNT_DETACH);
+}
+
+class PublishedFoldersAsRoot : public GraphTest {
+ protected:
+  void SetUp() override {
+    if (!gMountsArePrivate || mount("memory", "/var/lib", "tmpfs", 0, "") != 0) GTEST_SKIP();
+    std::filesystem::create_directories(fShares);
+    Publish("a");
+    Open();
+  }
+
+  // As Samba does it, for a share that is always the same one.
+  void Publish(const std::string& folder) const {
+    Folder(folder);
+    std::ofstream(fShares / ":draft") << "#VERSION 2\npath=" << Path(folder) << "\n";
+    std::filesystem::rename(fShares / ":draft", fShares / "share");
+  }
+  // The first question has the list opened in the background. Its reading may wait for a timer.
+  static bool IsPublished(const TNodePtr& folder) {
+    folder->IsPublishedFolder();
+    Settle();
+    Sync(TGlobalNodes::PublishedFoldersNode());
+    Settle();
+    return folder->NodeIs(kNodeIsPublishedFolder) == kNodeIsPublishedFolder;
+  }
+
+  const std::filesystem::path fShares = SambaShares::kSystemFolder;
+};
+
+TEST_F(PublishedFoldersAsRoot, FollowAShareToAnotherFolder) {
+  EXPECT_TRUE(IsPublished(Node("a")));
+  EXPECT_FALSE(IsPublished(FolderNode("b")));
+
+  Publish("b");
+  EXPECT_TRUE(IsPublished(Node("b")));
+  EXPECT_FALSE(IsPublished(Node("a")));
+}
+
+TEST_F(PublishedFoldersAsRoot, AreKnownAfterAQuestionToTheClosedLibrary) {
+  const TNodePtr folder = Node("a");
+  Close();
+  EXPECT_FALSE(folder->IsPublishedFolder());
+  Settle();
+  Open();
+  EXPECT_TRUE(IsPublished(Node("a")));
 }
 
 }  // namespace

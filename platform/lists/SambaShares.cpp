@@ -33,7 +33,8 @@ std::optional<ListEntry> ReadShare(int folder, const std::string& name) {
   const TRef<ZvURL*> url = path ? ZvURL::fileURL(path.get(), /*isDirectory=*/true) : nullptr;
   if (!url) return std::nullopt;
 
-  ListEntry entry = ListEntry::derived(name, url.get());
+  // A share that is given another folder is another entry: whoever lists it keeps its old target.
+  ListEntry entry = ListEntry::derived(name + ":" + std::string(path->utf8()), url.get());
   entry.name = ValueIn(text, "sharename");  // the file's name is in lower case
   if (!entry.name) entry.name = ZvString::withFileName(name);
   return entry;
