@@ -82,8 +82,9 @@ class ICloudObservers {
  public:
   virtual ~ICloudObservers() = default;
 
-  // The folder's switch was turned (TNode::SetShouldSyncUbiquityAttributes). Returns at once; the
-  // observation begins or ends later, by the value that the switch has then.
+  // The folder's switch was turned (TNode::SetShouldSyncUbiquityAttributes). This call alone may
+  // come under the registration lock, so it only queues: the observation begins or ends later, by
+  // the value that the switch has then.
   virtual void CloudSwitchChanged(const TNodePtr& folder) = 0;
   // Ends the observation now.
   virtual void UnRegisterForUbiquityAttributes(const TNodePtr& folder) = 0;

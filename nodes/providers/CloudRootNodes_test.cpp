@@ -37,6 +37,17 @@ TEST_F(CloudRootNodes, AreThoseOfTheAccountsThatAreLoggedIn) {
   EXPECT_EQ(TNode::DataSeparatedMobileDocumentsNode(), Node("box"));
 }
 
+TEST_F(CloudRootNodes, AnObservedContainerHearsOfAnAccountThatLogsIn) {
+  const TNodePtr accounts = TGlobalNodes::AllOstrelAccountsContainerNode();
+  NodeClient client;
+  client.Observe(accounts);
+  Settle();
+  ASSERT_EQ(Children(accounts), Names());
+
+  fDrive->SetAccounts({{.identifier = "work", .isDataSeparated = true, .root = Path("box")}});
+  EXPECT_TRUE(client.WaitFor(kEventChildAdded));
+}
+
 TEST_F(CloudRootNodes, EachContainerHasItsOwnTrash) {
   EXPECT_TRUE(FileNode(kLive + "/app/Documents/.Trash/a")->IsInTrash());
   EXPECT_FALSE(FileNode(kLive + "/unknown/.Trash/a")->IsInTrash());

@@ -52,6 +52,20 @@ TEST_F(Collections, ARestartFetchesTheItemAgainAlsoFromTheSyncQueue) {
   EXPECT_EQ(KeyOf(observer->collection.Get()), (Key{Key::Kind::FolderItem, "box", "a"}));
 }
 
+TEST_F(Collections, ARecursiveRestartPassesOverFoldersThatNoClientObserves) {
+  OpenWith();
+  for (const char* name : {"a", "a/b"}) Provide(ItemAt(name));
+  NodeClient client;
+  client.Observe(InBox("a/b"));
+  const auto unobserved = ObserveCollection(InBox("a"));
+  const auto observed = ObserveCollection(InBox("a/b"));
+  const TRef<YBItemCollection*> before = unobserved->collection.Get();
+
+  InBox("a")->RestartCollections(/*recursive=*/true);
+  EXPECT_EQ(unobserved->collection.Get(), before);
+  EXPECT_EQ(KeyOf(observed->collection.Get()), (Key{Key::Kind::FolderItem, "box", "a/b"}));
+}
+
 TEST_F(Collections, ARestartThatTimesOutClearsTheItemAndLeavesTheObserverStopped) {
   OpenWith();
   Provide(ItemAt("a"));
