@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "events/EventBatch.h"
 #include "events/watching/SystemNotifications.h"
 #include "foundation/Log.h"
 #include "fsaccess/items/URLInfo.h"
@@ -16,6 +17,7 @@
 #include "platform/items/DisplayName.h"
 #include "platform/system/ComputerName.h"
 #include "platform/threads/NotificationCenter.h"
+#include "platform/volumes/Mounts.h"
 
 namespace {
 
@@ -63,13 +65,19 @@ void InitializeProcess() {
   ObserveSystemSettings();
 }
 
-// A task or a look-up may add a volume after the close, when nobody reports its unmount.
+// Nobody reports an unmount while the library is closed. A volume outlasts the close when something
+// on it is observed, or when the task that adds it comes late.
 void RemoveVolumesThatLeft() {
-  for (const TNodePtr& volume : TGlobalNodes::RootNode()->CopyChildren()) {
-    const int16_t vRefNum = volume->GetVRefNum();
-    if (!TFSVolumeInfo::CopyVolumeURLForVRefnum(vRefNum))
-      volume->RequestInternalTask(kTaskRemoveVolume, TPropertyValue(vRefNum));
+  const TNodePtr boot = TGlobalNodes::BootNode();
+  if (!boot) return;
+  const MountTable::Ptr mounts = MountTable::current();  // this asks no server
+  TNodeEventPtrs events;
+  for (const TNodePtr& folder : boot->RecursiveChildrenAndSelf(/*observedOnly=*/false)) {
+    const TNode::Volume volume = folder->IsVolume() ? folder->GetVolumeInfo() : nullptr;
+    if (volume && !volume->fHoldsHomeFolder && !mounts->volume(volume->VRefNum()))
+      folder->Remove(/*removeStoreProperties=*/false, &events);
   }
+  events.SendNotifications();
 }
 
 }  // namespace
@@ -89,8 +97,8 @@ void TNode::SynchronizeVolumes() {
 void StartGraph() {
   static std::once_flag isInitialized;
   std::call_once(isInitialized, InitializeProcess);
-  TSystemNotificationTask::MakeSystemNotificationTask();
   RemoveVolumesThatLeft();
+  TSystemNotificationTask::MakeSystemNotificationTask();
   TNode::SynchronizeVolumes();
   OpenListsOfEarlyContainers();
   SetLogWithVantlog(false);

@@ -3,10 +3,10 @@
 #include <atomic>
 
 #include "foundation/Activity.h"
-#include "fsaccess/volumes/VolumeInfo.h"
 #include "fsinfo/lists/FileListItem.h"
 #include "nodes/Node.h"
 #include "nodes/sidebar/SidebarEntries.h"
+#include "platform/volumes/Mounts.h"
 
 namespace {
 
@@ -50,7 +50,7 @@ void HideSidebarFavoritesForVolumeGoingAway(int16_t vRefNum) {
 
 void HideSidebarFavoriteIfVolumeIsGone(TNode& favorite) {
   const int16_t vRefNum = VolumeOfTarget(favorite);
-  if (vRefNum != 0 && !TFSVolumeInfo::CopyVolumeURLForVRefnum(vRefNum)) Hide(favorite);
+  if (vRefNum != 0 && !MountTable::current()->volume(vRefNum)) Hide(favorite);
 }
 
 void ResolveHiddenSidebarFavorites() {

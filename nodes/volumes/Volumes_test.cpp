@@ -165,7 +165,7 @@ TEST_F(VolumesAsRoot, OneThatLeavesWhileTheLibraryIsClosedIsGoneAfterwards) {
   AwaitNotices();
   for (const TNodePtr& volume : {observed, late}) {
     EXPECT_EQ(CountInSuperRoot(volume), 0u) << volume->Name().Str();
-    EXPECT_FALSE(volume->Validate() == kStatusOK && volume->IsVolume()) << volume->Name().Str();
+    EXPECT_EQ(volume->Validate(), kStatusNoItem) << volume->Name().Str();
   }
 }
 
