@@ -54,7 +54,10 @@ bool IsOrderedBefore(const TFSInfo& a, const TFSInfo& b) {
 
 bool IsSameItem(const TFSInfo& a, const TFSInfo& b) {
   if (&a == &b) return true;
-  if (GoByNameAlone(a, b)) return a.Name() == b.Name();
+  if (GoByNameAlone(a, b)) {
+    return a.Name() == b.Name() && a.IsContainer() == b.IsContainer() &&
+           a.IsSymlink() == b.IsSymlink();
+  }
   // A device has no URL for Equal to go by.
   return a.VirtualType() == FSInfoVirtualType::MediaDevice ? a.SameIdentity(b) : a.Equal(b);
 }

@@ -15,13 +15,15 @@ struct FakeCollectionObserver final : ICollectionObserver {
     collection.Set(started);
   }
   void stopObserving() override { collection.Set(nullptr); }
-  std::vector<TRef<YBItem*>> ybItems() override { return {}; }
-  bool isPopulated() const override { return true; }
+  std::vector<TRef<YBItem*>> ybItems() override { return items.Get(); }
+  bool isPopulated() const override { return hasReported; }
   void updateNodesYBItemsFromCollection() override { ++updates; }
   TRef<QkErrorRef> ybError() const override { return nullptr; }
   void resetError() override {}
 
   Locked<TRef<YBItemCollection*>> collection;  // null while it is stopped
+  Locked<std::vector<TRef<YBItem*>>> items;
+  std::atomic<bool> hasReported = true;
   std::atomic<int> updates = 0;
 };
 

@@ -59,8 +59,10 @@ TFSInfo::Ptr Completed(TFSInfo::Ptr fresh, const TNode& child) {
   if (current->Has(kNeverFetched) || !current->QkURL()) return fresh;
   if (fresh->Has(kNeverFetched)) {
     const TRef<ZvURL*> url = QkURLCreateFilePathURL(fresh->QkURL().get());
+    const uint64_t listedAt = fresh->Reading();
     fresh = std::make_shared<TFSInfo>();
     if (fresh->initialize(url.get(), XjProperties::Fetch) != kStatusOK) return nullptr;
+    fresh->SetReading(listedAt);  // its name is that old: the child may have another by now
   }
   child.FetchAdditionalPropertiesForSync(fresh, /*withProvider=*/true);
   return fresh;
@@ -133,8 +135,14 @@ bool ChildrenMerge::Run() {
   fListing = std::move(*listing);
 
   Match();
-  Apply(MakeNodes());
-  // A listing that began after this one could not remove what this one has added only now.
+  const TNodePtrs candidates = MakeNodes();
+  // Once a listing that began later is merged, this one could only bring back what is gone.
+  if (fList.LastSyncStartTime() > start && !ReplacesChildren(fOptions)) {
+    TNode::DiscardCandidates(candidates);
+    return true;
+  }
+  Apply(candidates);
+  // One that is still under way could not remove what this one has added only now.
   if (!fAdded.empty() && fList.fListingCount != listingNumber)
     fContainer->RequestSynchronize(kSyncChildrenOnly);
 
@@ -265,6 +273,9 @@ void ChildrenMerge::ReconcileUpdates() {
     const TFSInfo::Ptr fresh = Completed(std::move(listed), *child);
     if (!fresh) continue;
     fHasReplacedItems |= child->ReconcileProperties(fresh, fEvents, /*keepProviderItem=*/true);
+    // The child has read something else under its old name meanwhile, so the item has no node yet.
+    if (isRenamed && child->Name() != fresh->Name())
+      fContainer->RequestSynchronize(kSyncChildrenOnly);
 
     const Kind kind = fresh->VirtualType();
     if (kind == Kind::CloudLibrary && !child->GetAliasTarget())

@@ -4,7 +4,10 @@
 #include "events/EventBatch.h"
 #include "nodes/GraphTest.h"
 #include "nodes/children/ChildrenList.h"
+#include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "nodes/sync/Listing.h"
+#include "tests/HeldQueue.h"
+#include "tests/InterceptedCalls.h"
 
 namespace {
 
@@ -50,6 +53,23 @@ class ChildrenMerge : public GraphTest {
   // Lists the folder until the file is old enough to be passed over.
   void LetSettle(const std::string& name) {
     while (!Child(name)->GetFSInfo()->Has(RecordFlag::kSettled)) Merge();
+  }
+
+  // Runs `meanwhile` before that call of a merge to the disk, counted from 0. False when the merge
+  // makes fewer.
+  bool MergeInterruptedAt(int call, const std::function<void()>& meanwhile) {
+    int calls = 0;
+    const auto before = [&] {
+      if (calls++ == call) meanwhile();
+      return kLetCallPass;
+    };
+    InterceptCalls({SYS_getdents64, SYS_statx, SYS_close}, before, [&] { Merge(); });
+    return calls > call;
+  }
+  void StartOver(const Names& files) {
+    if (fFolder) fFolder->RemoveSelf(nullptr);
+    fs::remove_all(At("f"));
+    Populate(files);
   }
 
   TNodePtr fFolder;
@@ -201,6 +221,132 @@ TEST_F(ChildrenMerge, AFolderThatKeepsChangingIsListedOnceARunAndEndsEqualToTheD
   for (const auto& entry : fs::directory_iterator(At("f")))
     onDisk.push_back(entry.path().filename());
   EXPECT_THAT(Children(fFolder), testing::UnorderedElementsAreArray(onDisk));
+}
+
+TEST_F(ChildrenMerge, AListingThatALaterOneHasOvertakenBringsNothingBack) {
+  if (!CanInterceptCalls()) GTEST_SKIP();
+  const auto overtake = [&] {
+    fs::remove(At("f/new"));
+    Merge();
+  };
+  for (int call = 0;; ++call) {
+    StartOver({"a"});
+    File("f/new");
+    if (!MergeInterruptedAt(call, overtake)) break;
+    ASSERT_THAT(Children(fFolder), ElementsAre("a")) << call;
+  }
+}
+
+TEST_F(ChildrenMerge, ARenamedChildDoesNotBecomeWhatHasItsOldName) {
+  Populate({"a"});
+  const TNodePtr node = Child("a");
+  Rename("a", "b");
+  const TFSInfo::Ptr lateRefresh = FolderRecord("f/a");
+  Merge();
+  lateRefresh->SetReading(TFSInfo::NextReading());
+  TNodeEventPtrs events;
+  node->ReconcileProperties(lateRefresh, events, /*keepProviderItem=*/true);
+  EXPECT_EQ(Child("b"), node);
+}
+
+// -- On a server, where a listing reads only the names
+
+class ChildrenMergeByNames : public ChildrenMerge {
+ protected:
+  void SetUp() override {
+    Open();
+    const TNode::Volume volume = Node()->GetVolumeInfo();
+    Settle();
+    TFSVolumeInfo::SetPopulationPrefs(/*noNetworkStores=*/true, /*canUseReadDir=*/true,
+                                      /*timeIterations=*/false);
+    const_cast<VolumeTraits&>(volume->Traits()).fIsLocal = false;
+    if (!volume->ShouldUseReadDir()) GTEST_SKIP();
+  }
+
+  bool IsFetched(const std::string& name) const {
+    return !Child(name)->GetFSInfo()->Has(RecordFlag::kNeverFetched);
+  }
+  TNodePtr Fetched(const std::string& name) const {
+    Child(name)->HandleSync(kSyncRecordOnly);
+    return Child(name);
+  }
+};
+
+TEST_F(ChildrenMergeByNames, OnlyChildrenThatWereFetchedAreReadAgain) {
+  Populate({"bare", "full"});
+  Fetched("full");
+  for (const char* name : {"f/bare", "f/full", "f/new"}) File(name, "text");
+  EXPECT_THAT(Merge(), ElementsAre("+new", "full resized", "count"));
+  EXPECT_FALSE(IsFetched("bare"));
+  EXPECT_TRUE(IsFetched("full"));
+
+  Merge(kSyncPopulate | kSyncPrefetch);
+  EXPECT_TRUE(IsFetched("bare"));
+}
+
+TEST_F(ChildrenMergeByNames, TheOthersCostNoRoundTrip) {
+  if (!CanInterceptCalls()) GTEST_SKIP();
+  Names names;
+  for (int i = 0; i < 100; ++i) names.push_back(std::to_string(i));
+  Populate(names);
+  EXPECT_FALSE(MergeInterruptedAt(static_cast<int>(names.size()), [] {}));
+}
+
+TEST_F(ChildrenMergeByNames, AChildThatCannotBeReadKeepsItsNameAndItsComment) {
+  Populate({"a"});
+  const TNodePtr node = Fetched("a");
+  ASSERT_EQ(Put(node, prWayfenComment, Text("keep")), kStatusOK);
+  const TNode::Store store =
+      node->GetExtendedPropertyStore(/*create=*/true, /*forIconPosition=*/false);
+  SetMode("f", 0600);
+  EXPECT_THAT(Merge(), IsEmpty());
+  SetMode("f", 0700);
+  EXPECT_EQ(Child("a"), node);
+  EXPECT_THAT(store->UniqueNameList(), ElementsAre(Text("a")));
+}
+
+TEST_F(ChildrenMergeByNames, AFolderMayTakeTheNameOfARenamedFile) {
+  Populate({"a"});
+  const TNodePtr node = Fetched("a");
+  Rename("a", "b");
+  Folder("f/a");
+  EXPECT_THAT(Merge(), ElementsAre("+a", "b renamed", "count"));
+  EXPECT_EQ(Child("b"), node);
+}
+
+TEST_F(ChildrenMergeByNames, WhenTheFilesNodeHasBecomeThatFolderMeanwhileAnotherListingFollows) {
+  if (!CanInterceptCalls()) GTEST_SKIP();
+  for (int call = 0;; ++call) {
+    StartOver({"a"});
+    const TNodePtr node = Fetched("a");
+    Rename("a", "b");
+    Folder("f/a");
+    // This counts as an observer, but has no watch that would ask for a listing too.
+    fFolder->GetChildrenList()->IncrementRegisteredChildrenCount();
+    const HeldQueue held(fFolder->GetVolumeInfo()->GetSynchingRuvoQueue());
+    ASSERT_TRUE(MergeInterruptedAt(call, [&] { node->HandleSync(kSyncRecordOnly); }));
+    fFolder->GetChildrenList()->SetLastSyncTime(0);  // so that the next one need not wait
+    if (!Child("b")) break;
+  }
+  Settle();
+  EXPECT_THAT(Children(fFolder), ElementsAre("a", "b"));
+}
+
+TEST_F(ChildrenMergeByNames, AChildThatIsRenamedMeanwhileKeepsItsNewName) {
+  if (!CanInterceptCalls()) GTEST_SKIP();
+  for (int call = 0;; ++call) {
+    StartOver({"a", "b"});
+    const TNodePtrs nodes = {Fetched("a"), Fetched("b")};
+    const auto renameBoth = [&] {
+      for (const TNodePtr& node : nodes) {
+        const std::string name = node->Name().Str();
+        EXPECT_EQ(Put(node, prName, Text(name + " 2")), kStatusOK);
+        File("f/" + name);
+      }
+    };
+    if (!MergeInterruptedAt(call, renameBoth)) break;
+    ASSERT_THAT((TNodePtrs{Child("a 2"), Child("b 2")}), testing::Eq(nodes)) << call;
+  }
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "fsinfo/providers/ProviderDomains.h"
 #include "nodes/aliases/AliasTarget.h"
 #include "nodes/children/ChildrenList.h"
+#include "nodes/children/RecordOrder.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"
 #include "nodes/traits/RegionRestrictions.h"
@@ -27,8 +28,10 @@ class Reconciliation {
   enum class Outcome { kOutdated, kSame, kUnusable, kTaken };
 
   Outcome CompareAndTake(bool keepProviderItem);
+  bool IsOfAnotherItem() const;
   void RenewProviderItem() const;
   bool Compare();
+  bool AreSameBareEntry() const;
   bool HasOtherPath() const;
   bool HasOtherProviderItem() const;
   bool IsUsable() const;
@@ -36,7 +39,7 @@ class Reconciliation {
 
   void RenewRegions() const;
   void LeaveVolumeList() const;
-  void FollowMount() const;
+  void ForgetChildren() const;
   void FollowFolder() const;
   void FollowSymlink() const;
   void KeepOriginator() const;
@@ -64,8 +67,9 @@ bool Reconciliation::Run(bool keepProviderItem) {
   if (fOld->IsVolumeRoot() && !fFresh->IsVolumeRoot()) LeaveVolumeList();
   if (outcome == Outcome::kUnusable) return false;
 
-  if (fOld->IsContainer() && fNode->GetVRefNum() != formerVolume) FollowMount();
-  if (!fFresh->IsVirtual()) FollowFolder();
+  const bool isOnOtherVolume = fOld->IsContainer() && fNode->GetVRefNum() != formerVolume;
+  if (isOnOtherVolume || fOld->IsContainer() != fFresh->IsContainer()) ForgetChildren();
+  if (!fFresh->IsVirtual() && fFresh->IsContainer()) FollowFolder();
   if (Changed(prModificationDate) && fOld->IsSymlink()) FollowSymlink();
   if (Changed(prOriginatorInfo) && !fFresh->OriginatorInfo()) KeepOriginator();
   if (fFresh->VirtualType() == FSInfoVirtualType::ProviderDomain) RefreshStorageOfDomain();
@@ -78,7 +82,8 @@ Reconciliation::Outcome Reconciliation::CompareAndTake(bool keepProviderItem) {
   const bool isNewReading = fFresh->Reading() > fNode->GetFSInfo()->Reading();
   while (true) {
     fOld = fNode->GetFSInfo();
-    if (fOld->Reading() > fFresh->Reading() || fOld->Has(kRemoved)) return Outcome::kOutdated;
+    if (fOld->Reading() > fFresh->Reading() || fOld->Has(kRemoved) || IsOfAnotherItem())
+      return Outcome::kOutdated;
     if (isNewReading) RenewProviderItem();
     TAliasTarget(*fNode).CompleteRecord(*fFresh);
     if (!Compare()) {
@@ -92,6 +97,15 @@ Reconciliation::Outcome Reconciliation::CompareAndTake(bool keepProviderItem) {
   }
 }
 
+// A listing that began earlier has renamed the node, and this is what has its old name now. An item
+// of the same kind would have kept the node under that name.
+bool Reconciliation::IsOfAnotherItem() const {
+  const bool isOfOneKind =
+      fOld->IsContainer() == fFresh->IsContainer() && fOld->IsSymlink() == fFresh->IsSymlink();
+  return !isOfOneKind && fOld->Name() != fFresh->Name() && !fFresh->IsVirtual() &&
+         !fOld->IsSablewickFault() && !fFresh->IsSablewickFault();
+}
+
 // A new reading of the disk has only the provider item that it took over from the node, and another
 // may have been attached since. Attaching itself brings a copy, whose reading is not newer.
 void Reconciliation::RenewProviderItem() const {
@@ -103,6 +117,7 @@ void Reconciliation::RenewProviderItem() const {
 
 bool Reconciliation::Compare() {
   fChanged.clear();
+  if (AreSameBareEntry()) return false;
   bool differs = fOld->SynchronizeProperties(*fFresh, fChanged);
   if (fOld->CopyIconRef() || fOld->Has(kShowsProgress))
     differs |= fOld->SynchronizeIcons(*fFresh, fChanged);
@@ -112,6 +127,14 @@ bool Reconciliation::Compare() {
   }
   return differs || (fOld->Has(kNeverFetched) && !fFresh->Has(kNeverFetched)) || HasOtherPath() ||
          HasOtherProviderItem();
+}
+
+// Nobody was told more of such an item than its name and kind. To compare the rest would cost the
+// round trips to the server that a listing of names is there to save.
+bool Reconciliation::AreSameBareEntry() const {
+  return fOld->Has(kNeverFetched) && fFresh->Has(kNeverFetched) &&
+         KnownObjectIdentifier(*fOld) == 0 && IsSameItem(*fOld, *fFresh) &&
+         QkEqual(fOld->ItemURL().get(), fFresh->ItemURL().get()) && !HasOtherPath();
 }
 
 // A record reaches its item by its path, on local volumes too.
@@ -159,8 +182,9 @@ void Reconciliation::LeaveVolumeList() const {
   if (root->RemoveChild(fNode)) root->SendNotification(kEventChildDeleted, fNode);
 }
 
-// A volume was mounted on the folder, or has left it. The children were those of the other volume.
-void Reconciliation::FollowMount() const {
+// A volume was mounted on the folder or has left it, or a file and a folder have taken each other's
+// place. What the node knows of children was true of the other item.
+void Reconciliation::ForgetChildren() const {
   if (fNode->GetChildrenList()->ChildrenCount() == 0 && !fNode->IsPopulated()) return;
   fNode->RemoveAllChildren({}, &fEvents);
   if (fNode->ChildRegistrationCount() > 0) return fNode->RequestSynchronize(kSyncPopulate);
@@ -169,10 +193,6 @@ void Reconciliation::FollowMount() const {
 }
 
 void Reconciliation::FollowFolder() const {
-  if (!fFresh->IsContainer()) {
-    if (fOld->IsContainer()) fNode->RemoveAllChildren({}, &fEvents);  // a file has its name now
-    return;
-  }
   // Watches go by path, so what changed below the new name was not reported.
   if (Changed(prName)) fNode->RecursiveSyncOfObserveNodes();
   if (Changed(prObjectIdentifier)) {

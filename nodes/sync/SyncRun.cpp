@@ -32,8 +32,9 @@ class TSyncRun {
   int32_t Run(TNodeEventPtrs& events);
 
  private:
+  bool AwaitsContents() const;
   void SynchronizeContents(bool wantsChildren);
-  void Finish(bool wasDataless);
+  void Finish(bool awaitedContents);
   void RequestFollowUps() const;
   void HandOver(TNodeEventPtrs& events);
 
@@ -45,7 +46,9 @@ class TSyncRun {
 };
 
 int32_t TSyncRun::Run(TNodeEventPtrs& events) {
-  const bool wasDataless = fKind == Kind::None && fNode->GetFSInfo()->IsDataless();
+  const bool awaitsContents = AwaitsContents();
+  // This run may report the folder as populated without listing it. The next iterator then does.
+  if (awaitsContents && !fNode->IsPopulated()) fNode->Set(NodeFlag::kListingFailed);
   // The domains come by themselves, so any run may be the first that has them.
   if (fKind == Kind::ProviderDomains) fOptions |= kSyncReportCompletion;
   bool started = false;
@@ -57,10 +60,19 @@ int32_t TSyncRun::Run(TNodeEventPtrs& events) {
                              ? kStatusOK
                              : RefreshRecord(*fNode, fOptions, wantsChildren, fEvents);
   if (fNode->IsContainer()) SynchronizeContents(wantsChildren);
-  Finish(wasDataless);
+  Finish(awaitsContents);
   RequestFollowUps();
   HandOver(events);
   return status;
+}
+
+// The item is dataless, or was so when its first listing failed: the listing of its parent may have
+// given it another record since.
+bool TSyncRun::AwaitsContents() const {
+  if (fKind != Kind::None) return false;
+  return fNode->GetFSInfo()->IsDataless() ||
+         (fNode->IsInitialPopulating() && !fNode->IsPopulated() &&
+          fNode->Has(NodeFlag::kListingFailed));
 }
 
 void TSyncRun::SynchronizeContents(bool wantsChildren) {
@@ -83,8 +95,8 @@ void TSyncRun::SynchronizeContents(bool wantsChildren) {
 }
 
 // The first run of these two had to leave its end to a later one.
-void TSyncRun::Finish(bool wasDataless) {
-  const bool isMaterialized = wasDataless && !fNode->GetFSInfo()->IsDatalessNow();
+void TSyncRun::Finish(bool awaitedContents) {
+  const bool isMaterialized = awaitedContents && !fNode->GetFSInfo()->IsDatalessNow();
   const bool awaitsLibraries =
       HoldsCloudLibraries(fKind) && OstrelDriveYBFSEnabled() && !fNode->IsPopulated();
   fNode->HandleSyncCompleted(isMaterialized || awaitsLibraries ? fOptions | kSyncReportCompletion

@@ -3,9 +3,9 @@
 #include <thread>
 
 #include "events/EventBatch.h"
-#include "nodes/GraphTest.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/globals/GlobalNodes.h"
+#include "nodes/providers/ProviderTest.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "tests/NodeClient.h"
 
@@ -129,14 +129,20 @@ TEST_F(SyncRun, AnItemThatIsGoneKeepsItsRecordAndARemovedNodeDoesNotComeBack) {
   EXPECT_EQ(file->GetFSInfo(), record);
 }
 
-TEST_F(SyncRun, AFolderThatAFileHasReplacedLosesItsChildren) {
+TEST_F(SyncRun, AFolderThatAFileHasReplacedLosesItsChildrenAndALaterOneIsListedAnew) {
   const TNodePtr child = FileNode("f/a");
   const TNodePtr node = Node("f");
+  Children(node);
   fs::remove_all(At("f"));
   File("f");
   Sync(node);
   EXPECT_FALSE(node->IsContainer());
   EXPECT_EQ(child->Validate(), kStatusNoItem);
+
+  fs::remove(At("f"));
+  File("f/b");
+  node->HandleSync(kSyncRecordOnly);
+  EXPECT_THAT(Children(node), ElementsAre("b"));
 }
 
 TEST_F(SyncRun, ASymlinkThatWasMadeAnewFindsItsNewTarget) {
@@ -233,6 +239,62 @@ TEST_F(SyncRun, SuspensionsAreCounted) {
   EXPECT_FALSE(folder->IsSynchingAppropriate());
   folder->ResumeSynching();
   EXPECT_TRUE(folder->IsSynchingAppropriate());
+}
+
+// -- With a provider
+
+class SyncRunInDomain : public ProviderTest {
+ protected:
+  void SetUp() override { OpenWith(); }
+
+  TNodePtr DatalessFolder() const {
+    File("box/f/a");
+    MakeDataless(At("box/f"));
+    return Node("box/f");
+  }
+  void Materialize() const { removexattr(At("box/f").c_str(), tamsket::kDatalessAttribute); }
+};
+
+TEST_F(SyncRunInDomain, AFolderThatWasMaterializedUnseenIsStillListed) {
+  const TNodePtr folder = DatalessFolder();
+  Materialize();
+  folder->HandleSync(kSyncRecordOnly);
+  EXPECT_THAT(Children(folder), ElementsAre("a"));
+}
+
+TEST_F(SyncRunInDomain, APopulationEndsWithTheContentsEvenIfTheParentSeesThemFirst) {
+  const TNodePtr folder = DatalessFolder();
+  fProviders->materializer.Set([](tamsket::Path, bool, auto reply) {
+    reply(tamsket::Failure{.code = ENOSPC});
+    return nullptr;
+  });
+  EXPECT_THAT(Children(folder), IsEmpty());
+  EXPECT_FALSE(folder->IsPopulated());
+
+  Materialize();
+  Sync(Node("box"));
+  EXPECT_THAT(Children(folder), ElementsAre("a"));
+  EXPECT_TRUE(folder->IsPopulated());
+}
+
+TEST_F(SyncRunInDomain, SigningInChangesTheCloudStatusOfTheObservedFolders) {
+  const auto recordOf = [](const tamsket::Domain& domain) {
+    return std::make_shared<TFSInfo>(YBProviderDomain::with(domain).get(),
+                                     static_cast<YBItem*>(nullptr));
+  };
+  tamsket::Domain signedOut = Box();
+  signedOut.needsAuthentication = true;
+  const TNodePtr domain = TNode::CreateNode({}, recordOf(signedOut));
+  Provide(ItemAt("f"));
+  const TNodePtr folder = InBox("f");
+  NodeClient client;
+  client.Observe(folder);
+  Settle();
+  client.Take();
+
+  TNodeEventPtrs events;
+  domain->ReconcileProperties(recordOf(Box()), events, /*keepProviderItem=*/true);
+  EXPECT_THAT(client.Take(), Contains(SeenEvent{kEventPropertyChanged, folder, prUbiquityStatus}));
 }
 
 }  // namespace

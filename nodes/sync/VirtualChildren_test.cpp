@@ -1,5 +1,6 @@
 #include "nodes/sync/VirtualChildren.h"
 
+#include "events/EventBatch.h"
 #include "events/tasks/ExternalSources.h"
 #include "nodes/providers/ProviderTest.h"
 #include "platform/lists/SharedFileList.h"
@@ -9,6 +10,7 @@ namespace {
 using Kind = FSInfoVirtualType;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 struct ListOfDomains final : IProvidersObserver {
   void startObserving() override {}
@@ -27,6 +29,15 @@ struct ListOfDomains final : IProvidersObserver {
   std::atomic<bool> isSynched = false;
 };
 
+struct ListOfDevices final : IDevicesObserver {
+  void startObserving() override {}
+  void stopObserving() override {}
+  std::vector<TRef<DruvDevice*>> chorviaDevices() const override { return devices.Get(); }
+  TRef<ZvObject*> copyCollection() const override { return nullptr; }
+
+  Locked<std::vector<TRef<DruvDevice*>>> devices;
+};
+
 class VirtualChildren : public ProviderTest {
  protected:
   // One that nobody observes, so that it changes only when the test synchronises it.
@@ -42,8 +53,7 @@ class VirtualChildren : public ProviderTest {
   // The sidebar's tags become these, of which those in capitals are pinned.
   static TRef<XjSharedFileListRef> SetTags(const Names& names) {
     const TRef<XjSharedFileListRef> list = TNode::GetProjectsFileList();
-    for (const auto& item : XjSharedFileListCopySnapshot(list.get()).value().items)
-      XjSharedFileListItemRemove(list.get(), item.get());
+    XjSharedFileListRemoveAllItems(list.get());
     TRef<XjSharedFileListItemRef> last;
     for (const std::string& name : names) {
       last = TNode::CreateTagNode(list.get(), Text(name), /*label=*/0, last.get(), /*visible=*/true,
@@ -65,6 +75,25 @@ TEST_F(VirtualChildren, TheEntriesOfAListKeepTheirNodesAndFollowItsOrder) {
   EXPECT_THAT(Children(tags), ElementsAre("a", "b"));
   EXPECT_EQ(tags->FindChildButDontSynchronize(Text("b")), kept);
   EXPECT_EQ(kept->GetFSInfo()->GetIndex(), 1);
+}
+
+TEST_F(VirtualChildren, AmongManyEventsTheChangesOfTheTagListItselfBecomeOne) {
+  Open();
+  SetTags({});
+  const TNodePtr tags = Container(Kind::Tag);
+  Children(tags);
+  const auto changesWith = [&](const Names& names) {
+    SetTags(names);
+    TNodeEventPtrs events;
+    tags->HandleSync(kSyncPopulate, events);
+    std::vector<Property> changes;
+    for (const TNodeEventPtrs::Entry& event : events.Entries()) {
+      if (event.kind == kEventPropertyChanged) changes.push_back(event.property);
+    }
+    return changes;
+  };
+  EXPECT_THAT(changesWith({"a"}), ElementsAre(prChildCount));
+  EXPECT_THAT(changesWith({"b", "c", "d", "e"}), ElementsAre(prHideInWayfenSidebar));
 }
 
 TEST_F(VirtualChildren, OnlySoManyTagsAreShownBesideThePinnedOnes) {
@@ -125,6 +154,42 @@ TEST_F(VirtualChildren, DomainsComeWithTheirObserversFirstUpdateAndGoWithALaterO
   Sync(container);
   EXPECT_EQ(container->GetChildrenCount(), 0);
   EXPECT_EQ(ItemOf(storage), "none");
+}
+
+TEST_F(VirtualChildren, ADeviceIsKnownByItsIdentifierWhateverItsName) {
+  Open();
+  const TNodePtr container = Container(Kind::MediaDevices);
+  const auto observer = std::make_shared<ListOfDevices>();
+  container->GetExternalRegistration().ExchangeChorviaObserver(observer);
+  observer->devices.Set({DruvDevice::with({"1", "Phone"})});
+  Sync(container);
+  const TNodePtr first = container->CopyChildren().at(0);
+
+  observer->devices.Set({DruvDevice::with({"2", "Phone"}), DruvDevice::with({"1", "Mine"})});
+  Sync(container);
+  EXPECT_THAT(Children(container), UnorderedElementsAre("Mine", "Phone"));
+  EXPECT_EQ(first->Name(), Text("Mine"));
+}
+
+TEST_F(VirtualChildren, LibrariesLeadToTheirFoldersAndAreCompleteWhenTheirCollectionIs) {
+  OpenWith(SourceMode::ProvidersWithCloudDrive);
+  const TNodePtr container = Container(Kind::AllCloudLibraries);
+  const auto observer = ObserveCollection(container);
+  observer->hasReported = false;
+  Sync(container);
+  EXPECT_FALSE(container->IsPopulated());
+
+  Provide(ItemAt("notes"));
+  observer->items.Set({YBItem::with(ItemAt("notes"))});
+  observer->hasReported = true;
+  Sync(container);
+  EXPECT_TRUE(container->IsPopulated());
+  ASSERT_EQ(container->GetChildrenCount(), 1);
+  EXPECT_EQ(container->CopyChildren()[0]->GetAliasTarget(), Node("box/notes"));
+
+  observer->items.Set({});
+  Sync(container);
+  EXPECT_EQ(container->GetChildrenCount(), 0);
 }
 
 TEST_F(VirtualChildren, EveryAccountButTheMainOneHasAContainerOfLibraries) {

@@ -90,6 +90,7 @@ TEST_F(FileReferenceURLTest, IsMadeFromTheNumbersOfAListing) {
   const TRef<ZvURL*> folder = Refer(Path("folder"));
   const TRef<ZvURL*> listed = QkURLCreateFileReferenceURL(folder.get(), entry);
   EXPECT_TRUE(QkEqual(listed.get(), QkURLCreateFileReferenceURL(folder.get(), entry).get()));
+  EXPECT_EQ(PlaceOf(listed), "folder/a");  // the first look, from which on it knows its item
   fs::rename(Path("folder/a"), Path("folder/b"));
   EXPECT_EQ(PlaceOf(listed), "folder/b");
 }

@@ -91,7 +91,12 @@ ErrorNumber ItemReference::to(const Ptr& folder, const FolderEntry& entry, Ptr& 
   Table& table = Table::shared();
   std::unique_lock guard(table.lock);
   const Identity identity = {folder->fIdentity.volume, entry.inode};
-  const bool isNew = !table.byInode.contains(entry.inode);
+  // What an earlier listing has left under this name, and nobody has looked at, tells nothing more.
+  const auto [first, end] = table.byInode.equal_range(entry.inode);
+  const bool isNew = std::all_of(first, end, [&](const auto& known) {
+    const ItemReference& other = *known.second;
+    return other.fIdentity.identifier == 0 && other.fFolder == folder && other.fName == entry.name;
+  });
   guard.unlock();
 
   // A folder may be covered by a volume, whose root has other numbers than the listing tells.
