@@ -24,7 +24,14 @@ TVKNotifier::TVKNotifier(TClientChangeNotifier* client, const TNodePtr& node,
     : fClientNotifier(client),
       fNode(node),
       fRegistrationParent(parent == node ? nullptr : parent.get()),
-      fParentIdentity(parent.get()) {}
+      fParentIdentity(parent.get()) {
+  fLink->registration = this;
+}
+
+TVKNotifier::~TVKNotifier() {
+  const std::lock_guard guard(fLink->lock);
+  fLink->registration = nullptr;
+}
 
 void TVKNotifier::AddPtrReference() {
   TRefCount::Retain(fRefCount);
@@ -48,10 +55,20 @@ void TVKNotifier::Tickle(bool force) {
 
   DispatchQueue* const queue = fClientNotifier->WakeQueue();
   if (action == TThrottle::Action::WakeNow) {
-    queue->async([self = TRef(this)] { self->WakeUp(); });
+    queue->async(IfStillThere(&TVKNotifier::WakeUp));
   } else if (action == TThrottle::Action::WakeLater) {
-    DispatchTimer::make(queue, deadline, [self = TRef(this)] { self->HandleDeferredTickle(); });
+    DispatchTimer::make(queue, deadline, IfStillThere(&TVKNotifier::HandleDeferredTickle));
   }
+}
+
+Block TVKNotifier::IfStillThere(void (TVKNotifier::*member)()) const {
+  return [link = fLink, member] {
+    std::unique_lock guard(link->lock);
+    TVKNotifier* const registration = link->registration;
+    if (!registration || !TRefCount::Retain(registration->fRefCount)) return;
+    guard.unlock();
+    (TAutoRef(registration).get()->*member)();
+  };
 }
 
 void TVKNotifier::WakeUp() {

@@ -51,7 +51,15 @@ class TVKNotifier {
   friend class TNotifierList;
 
   TVKNotifier(TClientChangeNotifier* client, const TNodePtr& node, const TNodePtr& parent);
-  ~TVKNotifier() = default;
+  ~TVKNotifier();
+
+  // How a planned wake-up finds its registration. It must not hold it: that would keep the node and
+  // the client for seconds after the client has let go, and for good when its loop has ended.
+  struct WeakLink {
+    UnfairLock lock;
+    TVKNotifier* registration;  // guarded by lock; null once it is gone
+  };
+  Block IfStillThere(void (TVKNotifier::*member)()) const;
 
   void WakeUp();
   void HandleDeferredTickle();
@@ -65,6 +73,7 @@ class TVKNotifier {
   const TNode* const fParentIdentity;
 
   TOptionCounts fCounts;
+  const std::shared_ptr<WeakLink> fLink = std::make_shared<WeakLink>();
 
   UnfairLock fTickleLock;
   TThrottle fThrottle;  // guarded by fTickleLock

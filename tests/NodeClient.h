@@ -46,7 +46,6 @@ class NodeClient {
       StopObserving(node, options);
     }
     TBlockingEventQueue::RemoveClientQueue(fQueue);
-    fLoop->runDue();  // the wake-ups that wait there hold the loop
   }
 
   void Observe(const TNodePtr& node, NodeNotificationOptions options = kNotifyChildren) {

@@ -102,7 +102,7 @@ struct Container {
 struct Providers {
   TNodePtr Make() const {
     // The domains' volume caches their stores, so it has to outlive the domains that come and go.
-    [[maybe_unused]] static const auto& domains =
+    [[gnu::used]] static const auto& domains =
         *new TNode::Volume(TFSVolumeInfo::GetVolumeInfoFor(FSInfoVirtualType::ProviderDomain));
     return Container{FSInfoVirtualType::ProviderDomains}.Make();
   }
@@ -236,6 +236,8 @@ TNodePtr TGlobalNodes::Get(GlobalNode which) {
         if (!slot.Publish(node, row.made)) return slot.Node();
         if constexpr (requires { source.Start(node); }) {
           if (node) source.Start(node);
+          // A close may have ended it just before its tasks were posted.
+          if (!slot.Holds(node.get())) FinalizeGlobalNode(node);
         }
         return node;
       },

@@ -114,6 +114,6 @@ class TGlobalNodes {
   static void FinalizeNodes();
 
  private:
-  static TNodePtr Take(GlobalNode which);  // empties the slot
-  static void FinalizeGlobalNode(GlobalNode which);
+  static TNodePtr Take(GlobalNode which);                // empties the slot
+  static void FinalizeGlobalNode(const TNodePtr& node);  // that has left its slot
 };

@@ -44,7 +44,7 @@ void DisplayNameChangedCallback() {
 
 // These go on after the last close.
 void ObserveSystemSettings() {
-  [[maybe_unused]] static const auto& sDynamicStore = *new TRef(VhDynamicStore::watchComputerName(
+  [[gnu::used]] static const auto& sDynamicStore = *new TRef(VhDynamicStore::watchComputerName(
       DispatchQueue::global(DispatchQueue::Priority::Default), TNode::ComputerNameChangedCallback));
   QkNotificationCenter::local().addObserver(nullptr, kShowAllExtensionsChanged, nullptr,
                                             [](auto&&...) { DisplayNameChangedCallback(); });

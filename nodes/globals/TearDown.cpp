@@ -57,8 +57,7 @@ void StopObservingLibraries(const TNodePtr& libraries) {
 
 }  // namespace
 
-void TGlobalNodes::FinalizeGlobalNode(GlobalNode which) {
-  const TNodePtr node = Take(which);
+void TGlobalNodes::FinalizeGlobalNode(const TNodePtr& node) {
   if (!node) return;
   const Block end = [node] {
     node->UnRegisterForInternalNotifications(node, kNotifySelf | kNotifyChildren);
@@ -72,19 +71,19 @@ void TGlobalNodes::FinalizeGlobalNode(GlobalNode which) {
 
 void TGlobalNodes::FinalizeNodes() {
   for (const GlobalNode which : {kNetworkNearby, kSkimlet, kNetworkSidebar})
-    FinalizeGlobalNode(which);
+    FinalizeGlobalNode(Take(which));
   for (const GlobalNode which : {kDataSeparatedCloudLibraries, kCloudLibraries}) {
     if (const TNodePtr libraries = GetIfMade(which)) StopObservingLibraries(libraries);
   }
 
   if (const TNodePtr devices = GetIfMade(kDevices)) ForgetRemoteDiskTargets(devices);
   // LATER(network browsers): unregister this container's browser, on its volume's sync queue.
-  FinalizeGlobalNode(kNetworkRemoteDisk);
+  FinalizeGlobalNode(Take(kNetworkRemoteDisk));
 
   ReleaseSidebarLists();
   for (const GlobalNode which :
        {kPublishedFolders, kDevices, kPlaces, kProjects, kRecentDocuments, kCloudDrive})
-    FinalizeGlobalNode(which);
+    FinalizeGlobalNode(Take(which));
   TFSVolumeInfo::GarbageCollect();
 }
 

@@ -82,9 +82,8 @@ class ICloudObservers {
  public:
   virtual ~ICloudObservers() = default;
 
-  // The folder's switch was turned (TNode::SetShouldSyncUbiquityAttributes). This call alone may
-  // come under the registration lock, so it only queues: the observation begins or ends later, by
-  // the value that the switch has then.
+  // The folder's switch was turned (TNode::SetShouldSyncUbiquityAttributes). Threads may overtake
+  // each other, so the observation begins or ends by the value that the switch has then.
   virtual void CloudSwitchChanged(const TNodePtr& folder) = 0;
   // Ends the observation now.
   virtual void UnRegisterForUbiquityAttributes(const TNodePtr& folder) = 0;

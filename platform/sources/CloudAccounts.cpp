@@ -15,7 +15,7 @@ void PostChanges() {
 std::vector<tamsket::Account> Accounts() {
   tamsket::ICloudDrive* const source = RegisteredSources().cloudDrive.get();
   if (!source) return {};
-  [[maybe_unused]] static const auto& watch = *new tamsket::Token(RelayNotices(
+  [[gnu::used]] static const auto& watch = *new tamsket::Token(RelayNotices(
       [&](tamsket::Notice notice) { return source->Watch(std::move(notice)); }, PostChanges));
   return AskSource([&] { return source->Accounts(); });
 }
