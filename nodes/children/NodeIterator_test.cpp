@@ -103,7 +103,10 @@ TEST_F(NodeIteratorAsRoot, AVolumeThatIsNotToBeBrowsedIsHiddenInTheSuperRoot) {
   // The mark is noted under /run, which must be this process's own.
   if (!gMountsArePrivate || mount("memory", "/run", "tmpfs", 0, "") != 0) GTEST_SKIP();
   Folder("hidden");
+  Close();  // `mount` notes the mark only after the kernel has announced the volume
+  Settle();
   ASSERT_TRUE(MountedVolume::Run("mount -t tmpfs -o x-gvfs-hide memory " + At("hidden")));
+  Open();
   const TNodePtr volume = Node("hidden");
   const auto isListed = [&](NodeRequestOptions options) {
     const auto iterator = TNode::GetSuperRootNode()->NewNodeIterator(nullptr, options);
