@@ -63,17 +63,15 @@ void TNode::SetTimerToDispatchSyncRequest(uint64_t deadline, NodeRequestOptions 
   const Volume volume = GetVolumeInfo();
   const std::shared_ptr<TVolumeSyncThread> thread =
       volume ? volume->GetVolumeSyncThread() : nullptr;
-  if (!thread || thread->SynchingCanceled()) return;
+  if (!thread) return;
   const bool isJoined = !HasAny(options, kSyncRecordOnly) && IsContainer();
   if (isJoined && RedundantSync(options)) return;
 
   const uint64_t now = TTime::MicrosecondsSinceStartup();
   const std::chrono::microseconds delay(deadline > now ? deadline - now : 0);
-  thread->GetSynchingRuvoQueue()->after(delay, [node = TNodePtr(this), thread, isJoined, options] {
-    ExceptionSafeBlock([&] {
-      const NodeRequestOptions all = isJoined ? node->ClearSyncRequested(options) : options;
-      if (!thread->SynchingCanceled()) node->RequestSynchronize(all);
-    });
+  thread->GetSynchingRuvoQueue()->after(delay, [node = TNodePtr(this), isJoined, options] {
+    ExceptionSafeBlock(
+        [&] { node->RequestSynchronize(isJoined ? node->ClearSyncRequested(options) : options); });
   });
 }
 
