@@ -18,7 +18,7 @@ using Kind = FSInfoVirtualType;
 TNodePtrs ChildrenOrEarlierHits(const TNode& folder) {
   TNodePtrs children = folder.CopyChildren();
   if (!children.empty() || folder.VirtualType() != Kind::QueryHits) return children;
-  const auto query = std::dynamic_pointer_cast<IRunningQuery>(folder.GetFSInfo()->GetNodeQuery());
+  const auto query = RunningQueryOf(folder);
   return query ? query->CopyFilteredResults() : children;
 }
 

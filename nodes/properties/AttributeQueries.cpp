@@ -14,10 +14,6 @@ TChildrenList* ListOfRealFolder(const TNode& node) {
   return node.IsVirtual() ? nullptr : node.GetChildrenList();
 }
 
-std::shared_ptr<IRunningQuery> QueryOf(const TNode& node) {
-  return std::dynamic_pointer_cast<IRunningQuery>(node.GetFSInfo()->GetNodeQuery());
-}
-
 // Whether it was not populated before.
 bool MarkPopulated(TNode& container) {
   const StRegistrationLock lock;
@@ -61,7 +57,7 @@ void TNode::ClearGlimmarkAttributeQuery(bool invalidate) {
 
 int32_t TNode::CancelQuery(bool replaced) {
   if (VirtualType() != FSInfoVirtualType::QueryAlias) return kStatusNoValue;
-  const std::shared_ptr<IRunningQuery> query = QueryOf(*this);
+  const std::shared_ptr<IRunningQuery> query = RunningQueryOf(*this);
   const TNodePtr hits = GetAliasTarget();
   ClearAliasTarget(/*notify=*/true);
 
@@ -77,7 +73,7 @@ int32_t TNode::CancelQuery(bool replaced) {
 
 void TNode::QueryFinishCallback(const TWeakNodePtr& observer) {
   const TNodePtr node = observer.Lock();
-  const std::shared_ptr<IRunningQuery> query = node ? QueryOf(*node) : nullptr;
+  const std::shared_ptr<IRunningQuery> query = node ? RunningQueryOf(*node) : nullptr;
   const TRef<DispatchQueue*> queue = query ? query->Queue() : nullptr;
   if (!queue) return;
   DispatchActivity(queue.get(), [node, query] {

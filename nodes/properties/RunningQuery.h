@@ -2,8 +2,9 @@
 // alias target is the container of the hits. Any thread may call.
 #pragma once
 
-#include "fsinfo/FSInfoOverflow.h"
-#include "nodes/NodePtr.h"
+#include <memory>
+
+#include "nodes/Node.h"
 #include "platform/threads/Dispatch.h"
 
 // LATER(searches): TNodeQuery derives from this.
@@ -17,3 +18,8 @@ class IRunningQuery : public INodeQuery {
   virtual TNodePtrs CopyFilteredResults() const = 0;  // the earlier hits that pass its filter
   virtual void ClearFilteredResults() = 0;
 };
+
+// Null for a node that has none.
+inline std::shared_ptr<IRunningQuery> RunningQueryOf(const TNode& node) {
+  return std::dynamic_pointer_cast<IRunningQuery>(node.GetFSInfo()->GetNodeQuery());
+}

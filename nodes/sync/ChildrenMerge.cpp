@@ -315,8 +315,7 @@ bool ChildrenMerge::AnnouncesNewMembers() const {
     return false;
   if (fStartsAfresh) return !IsQuiet() && !fAdded.empty() && fKind != Kind::ProviderDomains;
 
-  const auto query =
-      std::dynamic_pointer_cast<IRunningQuery>(fContainer->GetFSInfo()->GetNodeQuery());
+  const auto query = RunningQueryOf(*fContainer);
   if ((fAdded.empty() && fRemoved.empty()) || (query && query->IsCancelled())) return false;
   return fKind == Kind::AllTags || fListEntries.empty();
 }
