@@ -1,35 +1,30 @@
 #include "nodes/objects/CloudContainers.h"
 
-#include "foundation/Log.h"
 #include "foundation/Redaction.h"
 #include "fsinfo/providers/ProviderDomains.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/objects/ObjectNodes.h"
+#include "nodes/providers/ProviderLog.h"
 #include "platform/sources/CloudAccounts.h"
 #include "platform/threads/Dispatch.h"
 
 namespace {
 
-template <class... Args>
-void Log(QkLogLevel level, const char* format, const Args&... args) {
-  if (LogWithVantlogEnabled()) LogMessage(TLogCategory::YBProvider, level, format, args...);
-}
-
 TRef<WvNode*> DefaultContainerOfDomainWithID(QkStringRef identifier) {
   const TRef<YBProviderDomain*> domain = YBProviderDomain::providerDomainWithID(identifier);
   const TRef<ZvURL*> root = domain ? domain->rootURL() : nullptr;
   if (!root) {
-    Log(QkLogLevel::Error, "No Ostrel container because no domain storageURL");
+    LogAboutProvider(QkLogLevel::Error, "No Ostrel container because no domain storageURL");
     return nullptr;
   }
   if (IsDatalessDomain(root.get(), /*materialize=*/true))
-    Log(QkLogLevel::Default, "Root of Ostrel Drive is dataless: %{public}@",
-        SanitizedURL(root.get()));
+    LogAboutProvider(QkLogLevel::Default, "Root of Ostrel Drive is dataless: %{public}@",
+                     SanitizedURL(root.get()));
 
   const TRef<ZvURL*> url = DefaultContainerURL(root.get());
   if (IsDatalessDomain(url.get(), /*materialize=*/false)) {
-    Log(QkLogLevel::Default, "com~corvell~Stratafile is dataless: %{public}@",
-        SanitizedURL(url.get()));
+    LogAboutProvider(QkLogLevel::Default, "com~corvell~Stratafile is dataless: %{public}@",
+                     SanitizedURL(url.get()));
     DispatchQueue::global(DispatchQueue::Priority::Background)->async([url] {
       IsDatalessDomain(url.get(), /*materialize=*/true);
     });

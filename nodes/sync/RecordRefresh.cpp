@@ -1,12 +1,12 @@
 #include "nodes/sync/RecordRefresh.h"
 
 #include "events/tasks/ExternalSources.h"
-#include "foundation/Log.h"
 #include "foundation/Redaction.h"
 #include "fsinfo/providers/DetachedSyncRoots.h"
 #include "fsinfo/providers/ProviderDomains.h"
 #include "nodes/children/LookupOptions.h"
 #include "nodes/providers/CloudObservers.h"
+#include "nodes/providers/ProviderLog.h"
 #include "nodes/sync/SyncOptions.h"
 #include "platform/sources/CloudAccounts.h"
 
@@ -49,29 +49,25 @@ int32_t RefreshItem(TNode& node, NodeRequestOptions options, TNodeEventPtrs& eve
 
 // -- The folders that providers keep outside their domains
 
-void Log(QkLogLevel level, const char* format, const auto&... arguments) {
-  if (LogWithVantlogEnabled()) LogMessage(TLogCategory::YBProvider, level, format, arguments...);
-}
-
 // An item's description holds its name, so the log says only whether there is one.
 void LogItem(const char* format, ZvString* path, const TNode& node) {
   const auto shown = [](bool isThere) -> ZvString* { return isThere ? "<private>"_qk : nullptr; };
-  Log(QkLogLevel::Default, format, path, shown(static_cast<bool>(node.GetYBItem())),
-      shown(static_cast<bool>(node.GetYBProvider())));
+  LogAboutProvider(QkLogLevel::Default, format, path, shown(static_cast<bool>(node.GetYBItem())),
+                   shown(static_cast<bool>(node.GetYBProvider())));
 }
 
 void RefreshDetachedRoot(QkURLRef url) {
   const bool isDetached = TDetachedSyncRoots::IsDetached(url);
   const TRef<ZvString*> path = LogWithVantlogEnabled() ? SanitizedPath(url->path()) : nullptr;
-  Log(QkLogLevel::Default, "Force fetching node for %{public}@ since detachment state changed",
-      path);
+  LogAboutProvider(QkLogLevel::Default,
+                   "Force fetching node for %{public}@ since detachment state changed", path);
 
   TNodePtr node;
   const int32_t status =
       TNode::GetNodeFromURL(url, node, kLookupSyncsEveryFolder | kSyncRecordOnly);
   if (status != kStatusOK || !node) {
-    Log(QkLogLevel::Error, "Couldn't find node for detached url %{public}@ status=%d", path,
-        status);
+    LogAboutProvider(QkLogLevel::Error, "Couldn't find node for detached url %{public}@ status=%d",
+                     path, status);
     return;
   }
   if (!isDetached || node->GetYBItem()) return;
@@ -80,7 +76,8 @@ void RefreshDetachedRoot(QkURLRef url) {
   node->AttachCreateYBItemIfNeeded(/*withProvider=*/true);
   LogItem("After force fetch of %{public}@\nitem=%{public}@\nprovider=%{public}@", path.get(),
           *node);
-  if (!node->GetYBItem()) Log(QkLogLevel::Error, "Failed to find ybitem for %{public}@", path);
+  if (!node->GetYBItem())
+    LogAboutProvider(QkLogLevel::Error, "Failed to find ybitem for %{public}@", path);
 }
 
 void RefreshDetachedRoots(TNode& domains) {
@@ -88,7 +85,8 @@ void RefreshDetachedRoots(TNode& domains) {
   const TRef<ZvArray*> changed =
       TDetachedSyncRoots::Sync(observer ? observer->providers() : YBProviderDomain::List());
   if (!changed) return;
-  Log(QkLogLevel::Default, "Detached Sync Roots changed, updating %lu urls", changed->count());
+  LogAboutProvider(QkLogLevel::Default, "Detached Sync Roots changed, updating %lu urls",
+                   changed->count());
   for (const TRef<ZvObject*>& url : *changed) RefreshDetachedRoot(static_cast<QkURLRef>(url.get()));
 }
 

@@ -5,6 +5,7 @@
 #include "fsaccess/items/CloudDrive.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/providers/CloudObservers.h"
+#include "nodes/providers/ProviderLog.h"
 #include "platform/lists/SharedFileList.h"
 #include "platform/network/BrowserNode.h"
 #include "platform/sources/CloudAccounts.h"
@@ -27,8 +28,7 @@ int32_t AddProviderDomains(TNode& container, Records& records) {
   if (!gCloudObservers) return kStatusOK;
   const auto observer = container.GetExternalRegistration().ProvidersObserver();
   if (!observer || !observer->firstUpdateReceived()) {
-    if (LogWithVantlogEnabled())
-      LogMessage(TLogCategory::YBProvider, QkLogLevel::Debug, "YBProviders not fetched");
+    LogAboutProvider(QkLogLevel::Debug, "YBProviders not fetched");
     return kStatusNoProvider;
   }
   for (const TRef<YBProviderDomain*>& domain : observer->providers())
