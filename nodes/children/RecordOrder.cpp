@@ -48,16 +48,17 @@ uint64_t KnownObjectIdentifier(const TFSInfo& record) {
   return facts.known & kStatusFacts ? facts.identifier : 0;
 }
 
+bool AreOfOneKind(const TFSInfo& a, const TFSInfo& b) {
+  return a.IsContainer() == b.IsContainer() && a.IsSymlink() == b.IsSymlink();
+}
+
 bool IsOrderedBefore(const TFSInfo& a, const TFSInfo& b) {
   return GoByNameAlone(a, b) ? a.Name().StringCompare(b.Name()) < 0 : a.LessThan(b);
 }
 
 bool IsSameItem(const TFSInfo& a, const TFSInfo& b) {
   if (&a == &b) return true;
-  if (GoByNameAlone(a, b)) {
-    return a.Name() == b.Name() && a.IsContainer() == b.IsContainer() &&
-           a.IsSymlink() == b.IsSymlink();
-  }
+  if (GoByNameAlone(a, b)) return a.Name() == b.Name() && AreOfOneKind(a, b);
   // A device has no URL for Equal to go by.
   return a.VirtualType() == FSInfoVirtualType::MediaDevice ? a.SameIdentity(b) : a.Equal(b);
 }

@@ -10,6 +10,9 @@
 // The identifier of a real item's file if the record has read it, else 0.
 uint64_t KnownObjectIdentifier(const TFSInfo& record);
 
+// Whether both are containers, both symlinks, or both neither.
+bool AreOfOneKind(const TFSInfo& a, const TFSInfo& b);
+
 // TFSInfo::LessThan and TFSInfo::Equal. Where one of two real records was never fetched, their
 // names alone decide.
 bool IsOrderedBefore(const TFSInfo& a, const TFSInfo& b);

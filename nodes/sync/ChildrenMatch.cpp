@@ -20,14 +20,10 @@ std::optional<Identity> IdentityOf(const TFSInfo& record) {
   return Identity(facts.volume, facts.identifier);
 }
 
-bool AreOfOneKind(const TFSInfo& a, const TFSInfo& b) {
-  return !a.IsVirtual() && a.IsContainer() == b.IsContainer() && a.IsSymlink() == b.IsSymlink();
-}
-
 // Of two records with one name. A file that has replaced another keeps its node, but a volume and
 // the folder that it is mounted on are two.
 bool AreSameEntry(const TFSInfo& child, const TFSInfo& listed) {
-  if (!AreOfOneKind(child, listed)) return false;
+  if (child.IsVirtual() || !AreOfOneKind(child, listed)) return false;
   if (child.Has(RecordFlag::kNeverFetched) || listed.Has(RecordFlag::kNeverFetched)) return true;
   const std::optional<Identity> before = IdentityOf(child), now = IdentityOf(listed);
   return before && now && before->first == now->first;

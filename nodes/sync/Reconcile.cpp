@@ -100,9 +100,7 @@ Reconciliation::Outcome Reconciliation::CompareAndTake(bool keepProviderItem) {
 // A listing that began earlier has renamed the node, and this is what has its old name now. An item
 // of the same kind would have kept the node under that name.
 bool Reconciliation::IsOfAnotherItem() const {
-  const bool isOfOneKind =
-      fOld->IsContainer() == fFresh->IsContainer() && fOld->IsSymlink() == fFresh->IsSymlink();
-  return !isOfOneKind && fOld->Name() != fFresh->Name() && !fFresh->IsVirtual() &&
+  return !AreOfOneKind(*fOld, *fFresh) && fOld->Name() != fFresh->Name() && !fFresh->IsVirtual() &&
          !fOld->IsSablewickFault() && !fFresh->IsSablewickFault();
 }
 
