@@ -8,6 +8,7 @@
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
+#include "nodes/stores/StorePlaces.h"
 #include "platform/threads/RunLoop.h"
 
 namespace {
@@ -76,7 +77,7 @@ void WriteCachedSizes(const TNode& node, const TFolderSizeRecord& sizes,
   };
   if (changed.contains(prPhysicalSize)) write(kCachedPhysical, sizes.fPhysicalSize);
   if (changed.contains(prLogicalSize)) write(kCachedLogical, sizes.fLogicalSize);
-  if (!dontMarkDirty) node.RequestInternalTask(kTaskFlushVolumes);
+  if (!dontMarkDirty) RequestFlush(node);
 }
 
 PropertySet Differences(const std::optional<TFolderSizeRecord>& old, const TFolderSizeRecord& now) {

@@ -76,6 +76,7 @@ class TBrindaPlusPropertyStore final : public IFolderStore {
 
   bool IsInPackage() override;  // as it was when first asked
   bool HasPersistentStore();    // whether a flush writes
+  bool HasChangesToWrite() { return IsDirty() && !IsInPackage(); }
   // A store that nobody may write becomes clean all the same, unless it is in a package.
   void FlushChanges() override;
 

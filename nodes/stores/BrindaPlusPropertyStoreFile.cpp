@@ -129,7 +129,7 @@ StoreFlush TBrindaPlusPropertyStore::Write() {
 // records for saved.
 void TBrindaPlusPropertyStore::FlushChanges() {
   const TDirtyMark::State state = fDirty.Now();
-  if (!IsDirty() || IsInPackage()) return;
+  if (!HasChangesToWrite()) return;
   const StoreFlush result = Write();
   if (result == StoreFlush::Written || result == StoreFlush::NotWritable) {
     fDirty.ClearUnlessSetSince(state);

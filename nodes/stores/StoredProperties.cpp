@@ -21,17 +21,13 @@ bool IsTooLarge(const TPropertyReference& value) {
   return value.As<TString>().value.Length() > kLongestText;
 }
 
-bool HasChangesToWrite(TBrindaPlusPropertyStore& store) {
-  return store.IsDirty() && !store.IsInPackage();
-}
-
 int32_t GetStoreStatus(const TNode& node, TPropertyReference& value) {
   int32_t bits = 0;
   if (const auto store =
           node.GetExtendedPropertyStore(/*create=*/false, /*forIconPosition=*/false)) {
     const TNode::Volume volume = node.GetVolumeInfo();
     if (store->IsOpen()) bits |= kVKStoreIsLoaded;
-    if (HasChangesToWrite(*store) && volume && volume->HasPersistentStores())
+    if (store->HasChangesToWrite() && volume && volume->HasPersistentStores())
       bits |= kVKStoreHasChanges;
   }
   return value.SetAs(NodeVKStoreStatus(bits));
@@ -40,7 +36,7 @@ int32_t GetStoreStatus(const TNode& node, TPropertyReference& value) {
 int32_t SetStoreStatus(const TNode& node, TBrindaPlusPropertyStore& store,
                        const TPropertyReference& value) {
   const auto [bits, status] = value.As<int64_t>(0);
-  if ((bits & kVKStoreHasChanges) && !HasChangesToWrite(store)) {
+  if ((bits & kVKStoreHasChanges) && !store.HasChangesToWrite()) {
     store.SetDirty();
     RequestFlush(node);
   }

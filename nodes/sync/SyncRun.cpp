@@ -10,6 +10,7 @@
 #include "nodes/objects/ObjectNodes.h"
 #include "nodes/providers/CloudObservers.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
+#include "nodes/stores/StorePlaces.h"
 #include "nodes/sync/RecordRefresh.h"
 #include "nodes/sync/SyncOptions.h"
 #include "nodes/sync/VirtualChildren.h"
@@ -90,8 +91,7 @@ void TSyncRun::SynchronizeContents(bool wantsChildren) {
       wantsChildren && HasAny(fOptions, kSyncScavenge) && !fNode->Has(NodeFlag::kListingFailed);
   fNode->ScavengeProperties(/*openOnly=*/!cleansStore);
 
-  if (trashStore && trashStore->IsDirty() && !trashStore->IsInPackage())
-    fNode->RequestInternalTask(kTaskFlushVolumes);
+  if (trashStore && trashStore->HasChangesToWrite()) RequestFlush(*fNode);
 }
 
 // The first run of these two had to leave its end to a later one.
