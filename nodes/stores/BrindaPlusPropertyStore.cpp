@@ -1,15 +1,7 @@
 #include "nodes/stores/BrindaPlusPropertyStore.h"
 
 #include "fsaccess/items/URLInfo.h"
-
-namespace {
-
-constexpr Property kComment = "cmmt"_4cc;
-constexpr Property kDateAdded = "pAdd"_4cc;
-constexpr Property kIconPosition = "Iloc"_4cc;
-constexpr Property kDesktopIconPosition = "dilc"_4cc;
-
-}  // namespace
+#include "tamsket/PropertyCodes.h"
 
 // -- Making
 
@@ -31,7 +23,7 @@ auto TBrindaPlusPropertyStore::CreatePropertyStore(Folder folder, bool persisten
 }
 
 auto TBrindaPlusPropertyStore::CreateReadOnlyPropertyStore(Folder folder) -> Ptr {
-  return CreatePropertyStore(std::move(folder), false, true);
+  return CreatePropertyStore(std::move(folder), /*persistent=*/false, /*local=*/true);
 }
 
 void TBrindaPlusPropertyStore::InstallInVolumes() {
@@ -68,7 +60,7 @@ std::vector<TPropertyInfo> TBrindaPlusPropertyStore::CopyPropertiesForName(const
   std::vector<TPropertyInfo> copies;
   for (const TPropertyInfoRef& record : GetProperties().RecordsOf(name)) {
     const bool isPosition =
-        record->Code() == kIconPosition || record->Code() == kDesktopIconPosition;
+        record->Code() == prIconSpatialLocation || record->Code() == prDesktopIconSpatialLocation;
     if (!(skipIconPositions && isPosition)) copies.push_back(*record);
   }
   return copies;
@@ -94,13 +86,13 @@ int32_t TBrindaPlusPropertyStore::SetProperty(const TString& name, Property code
 int32_t TBrindaPlusPropertyStore::SetProperty(TPropertyInfo&& record, bool dontMarkDirty) {
   if (!GetProperties().Set(std::move(record))) return kStatusNothingChanged;
   if (!dontMarkDirty) SetDirty();
-  return 0;
+  return kStatusOK;
 }
 
 int32_t TBrindaPlusPropertyStore::RemoveProperty(const TString& name, Property code) {
   if (!GetProperties().Remove({name, code})) return kStatusNothingChanged;
   SetDirty();
-  return 0;
+  return kStatusOK;
 }
 
 bool TBrindaPlusPropertyStore::RemovePropertiesForName(const TString& name) {
@@ -116,20 +108,21 @@ int32_t TBrindaPlusPropertyStore::CopyProperties(std::vector<TPropertyInfo>& rec
   int32_t status = kStatusNothingChanged;
   for (TPropertyInfo& record : records) {
     record.SetName(newName);
-    if (record.Code() == kDateAdded) continue;
-    if (record.Code() == kComment && !std::exchange(hadComment, true)) {
+    if (record.Code() == prDateAdded) continue;
+    if (record.Code() == prWayfenComment && !std::exchange(hadComment, true)) {
       comment = record.Value().As<TString>(comment).value;
     }
-    if (SetProperty(TPropertyInfo(record), false) == 0) status = 0;
+    if (SetProperty(TPropertyInfo(record), /*dontMarkDirty=*/false) == kStatusOK)
+      status = kStatusOK;
   }
   return status;
 }
 
 int32_t TBrindaPlusPropertyStore::RenameProperties(const TString& oldName, const TString& newName,
                                                    bool& hadComment, TString& comment) {
-  if (oldName == newName) return 0;
-  std::vector<TPropertyInfo> records = CopyPropertiesForName(oldName, false);
+  if (oldName == newName) return kStatusOK;
+  std::vector<TPropertyInfo> records = CopyPropertiesForName(oldName, /*skipIconPositions=*/false);
   const int32_t status = CopyProperties(records, newName, hadComment, comment);
-  if (status == 0) RemovePropertiesForName(oldName);
+  if (status == kStatusOK) RemovePropertiesForName(oldName);
   return status;
 }

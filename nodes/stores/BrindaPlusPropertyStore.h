@@ -48,13 +48,13 @@ class TBrindaPlusPropertyStore final : public IFolderStore {
   bool IsOpen() const { return Loaded() != nullptr; }
   bool IsEmpty() const;
 
-  // -8051 when there is no such record, or none is loaded.
+  // kStatusNoProperty when there is no such record, or none is loaded.
   int32_t GetProperty(const TString& name, Property code, TPropertyReference& value, bool load);
   std::vector<TPropertyInfo> CopyPropertiesForName(const TString& name, bool skipIconPositions);
   std::unordered_set<TString> UniqueNameList(std::optional<Property> code = std::nullopt);
 
-  // -8057 when nothing changed, -8062 for the empty name. What does not make the store dirty is
-  // written with the next change that does.
+  // kStatusNothingChanged when it was so already, kStatusNoOperation for the empty name. What does
+  // not make the store dirty is written with the next change that does.
   int32_t SetProperty(const TString& name, Property code, const TPropertyReference& value,
                       bool dontMarkDirty);
   int32_t SetProperty(TPropertyInfo&& record, bool dontMarkDirty);
@@ -62,7 +62,7 @@ class TBrindaPlusPropertyStore final : public IFolderStore {
   bool RemovePropertiesForName(const TString& name) override;
 
   // Gives the records the name and sets them, but for the date added, which belongs to the old
-  // place. Tells the comment among them. -8057 when nothing changed.
+  // place. Tells the comment among them. kStatusNothingChanged when it was so already.
   int32_t CopyProperties(std::vector<TPropertyInfo>& records, const TString& newName,
                          bool& hadComment, TString& comment);
   int32_t RenameProperties(const TString& oldName, const TString& newName, bool& hadComment,

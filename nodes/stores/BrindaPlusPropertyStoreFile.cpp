@@ -9,11 +9,9 @@
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "platform/items/Placeholder.h"
+#include "tamsket/PropertyCodes.h"
 
 namespace {
-
-constexpr Property kPutBackLocation = "ptbL"_4cc;
-constexpr Property kPutBackName = "ptbN"_4cc;
 
 // A package that an application is saving has such a suffix until it takes the old one's place.
 bool IsBeingSaved(TQkURLInfo& folder) {
@@ -23,13 +21,14 @@ bool IsBeingSaved(TQkURLInfo& folder) {
 // Asks the disk, whatever the folder's record knows.
 bool IsPackageOrInOne(const TQkURLInfo& folder) {
   auto item = std::make_shared<TQkURLInfo>();
-  if (item->Initialize(folder.CreateQkURLRef().get(), true, false) != 0) return false;
+  if (item->Initialize(folder.CreateQkURLRef().get(), /*fetch=*/true, /*full=*/false) != kStatusOK)
+    return false;
   while (item) {
     if (item->IsPackage()) return true;
     if (item->IsVolume()) return false;
     if (IsBeingSaved(*item)) return true;
     TQkURLInfo::Ptr parent;
-    if (item->GetParent(parent) != 0) return false;
+    if (item->GetParent(parent) != kStatusOK) return false;
     item = std::move(parent);
   }
   return false;
@@ -57,7 +56,8 @@ void TBrindaPlusPropertyStore::FolderIsNowAt(QkURLRef url) {
   if (path == home->file.FolderPath()) return;
   const std::optional<TStoreFile> file = home->file.MovedTo(path);
   const auto folder = std::make_shared<TQkURLInfo>();
-  if (!file || folder->Initialize(pathURL.get(), true, false) != 0) return;
+  if (!file || folder->Initialize(pathURL.get(), /*fetch=*/true, /*full=*/false) != kStatusOK)
+    return;
 
   home = std::make_shared<const Home>(folder, *file);
   const std::lock_guard lock(fLock);
@@ -145,9 +145,10 @@ void TBrindaPlusPropertyStore::SyncOutOfProcessChanges() {
   TPropertyInfoList newer;
   if (!Read(newer, known) || newer.IsEmpty()) return;
 
-  const std::unordered_set<TString> knownNames = UniqueNameList(kPutBackLocation);
+  const std::unordered_set<TString> knownNames = UniqueNameList(prTrashItemOriginalLocation);
   for (const TPropertyInfoRef& record : newer.Records()) {
-    const bool isPutBack = record->Code() == kPutBackLocation || record->Code() == kPutBackName;
+    const bool isPutBack =
+        record->Code() == prTrashItemOriginalLocation || record->Code() == prTrashItemOriginalName;
     if (!isPutBack || knownNames.contains(record->Name())) continue;
     if (LogWithVantlogEnabled()) {
       LogMessage(TLogCategory::General, QkLogLevel::Debug,
@@ -156,7 +157,7 @@ void TBrindaPlusPropertyStore::SyncOutOfProcessChanges() {
                  TQkURLInfo::PropertyToString(record->Code()).Held(), SanitizedStr(record->Name()),
                  SanitizedPath(ParentRef()->Path()));
     }
-    SetProperty(TPropertyInfo(*record), false);
+    SetProperty(TPropertyInfo(*record), /*dontMarkDirty=*/false);
   }
   const FileTime modified = newer.Seen().modified;
   const std::lock_guard lock(fLock);
