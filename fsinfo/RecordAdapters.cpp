@@ -19,7 +19,7 @@ IItemRecord::Ptr VolumeRootMaker::MakeRoot(FSInfoVirtualType type) {
     case NetworkSidebar:
     case NetworkRemoteDisk:
     case PeerSharing:
-      // LATER(network): make the record of the browser's root.
+      // LATER(network browsers): make the record of the browser's root.
       return nullptr;
     case AllDataSeparatedCloudLibraries:
       return std::make_shared<ItemRecord>(

@@ -27,7 +27,7 @@ struct Network {
 
   // Also held while a browser opens or closes a node, so that the two do not overtake each other.
   std::mutex openLock;
-  // LATER(network containers): IsBrowserOpen, for which an entry stays when its count is 0.
+  // LATER(network browsers): IsBrowserOpen, for which an entry stays when its count is 0.
   std::map<std::pair<HqBrowserRef, HqNodeRef>, OpenNode> openNodes;  // guarded by openLock
 };
 

@@ -39,7 +39,7 @@ void TNode::HandleResetGlimmarkAttributeQuery() {
   if (TChildrenList* const list = GetChildrenList()) list->ClearGlimmarkQuerySyncPending();
   const bool isWanted = SyncGlimmarkAttributes();
   ClearGlimmarkAttributeQuery(/*invalidate=*/!isWanted);
-  // LATER(attribute queries): ResetGlimmarkAttributeQuery. When it is wanted, start the query of
+  // LATER(searches): ResetGlimmarkAttributeQuery. When it is wanted, start the query of
   // CreateQueryForNodes over the children, unless the folder is in a trash or its volume's
   // synchronisation is cancelled. Its callbacks hold the node weakly.
 }

@@ -46,7 +46,7 @@ void FinishRemovalOf(const TNodePtrs& departed, const TNodePtr& container, TNode
       HideSidebarFavoritesForVolumeGoingAway(child->GetVRefNum());
     if (record->VirtualType() == FSInfoVirtualType::ProviderDomain)
       ForgetDomain(record->GetYBProvider().get());
-    // LATER(network containers): close the child's browser, if it has one.
+    // LATER(network browsers): close the child's browser, if it has one.
     child->FinishRemoval(container, &events);
   }
 }

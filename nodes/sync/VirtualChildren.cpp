@@ -126,7 +126,7 @@ int32_t FetchVirtualChildren(TNode& container, Records& children) {
       break;
   }
 
-  // LATER(network containers): first the nodes or endpoints of the container's browser, if that is
+  // LATER(network browsers): first the nodes or endpoints of the container's browser, if that is
   // open, each with its position as its index.
   if (const TRef<XjSharedFileListRef> list = record->CopyXjSharedFileListRef())
     return AddListEntries(list.get(), record->VirtualType(), children);
