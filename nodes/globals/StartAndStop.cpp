@@ -17,6 +17,7 @@
 #include "platform/items/DisplayName.h"
 #include "platform/system/ComputerName.h"
 #include "platform/threads/NotificationCenter.h"
+#include "platform/types/Applications.h"
 #include "platform/volumes/Mounts.h"
 
 namespace {
@@ -46,7 +47,8 @@ void DisplayNameChangedCallback() {
 void ObserveSystemSettings() {
   [[gnu::used]] static const auto& sDynamicStore = *new TRef(VhDynamicStore::watchComputerName(
       DispatchQueue::global(DispatchQueue::Priority::Default), TNode::ComputerNameChangedCallback));
-  QkNotificationCenter::local().addObserver(nullptr, kShowAllExtensionsChanged, nullptr,
+  QkNotificationCenter::local().addObserver(nullptr, kXjShowAllExtensionsChangedNotification,
+                                            nullptr,
                                             [](auto&&...) { DisplayNameChangedCallback(); });
   QkNotificationCenter::distributed().addObserver(
       nullptr, kDownloadChangedNotification, nullptr,

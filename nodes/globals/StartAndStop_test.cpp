@@ -8,6 +8,7 @@
 #include "nodes/volumes/VolumeTest.h"
 #include "platform/items/DisplayName.h"
 #include "platform/threads/NotificationCenter.h"
+#include "platform/types/Applications.h"
 #include "tests/TestPreferences.h"
 
 namespace {
@@ -133,7 +134,7 @@ TEST_F(Reopening, TheSettingToShowExtensionsIsFollowedOnce) {
   client.Take();
 
   preferences.set("com.corvell.rivenset"_qk, "ShowAllExtensions"_qk, ZvNumber::with(1));
-  QkNotificationCenter::local().post(kShowAllExtensionsChanged, nullptr, nullptr);
+  QkNotificationCenter::local().post(kXjShowAllExtensionsChangedNotification, nullptr, nullptr);
   EXPECT_TRUE(TQkURLInfo::ShowAllExtensions());
   EXPECT_THAT(client.Take(),
               Contains(SeenEvent{kEventPropertyChanged, file, prDisplayName}).Times(1));

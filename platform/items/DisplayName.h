@@ -6,9 +6,6 @@
 // Whether extensions are shown although they are marked as hidden: the user's preference
 // "ShowAllExtensions" in the domain "com.corvell.rivenset".
 bool _XjGetShowAllExtensionsPreference();
-// Posted to the local notification centre when that has changed.
-inline ZvString* const kShowAllExtensionsChanged =
-    "com.corvell.Rivenset.ShowAllExtensionsChanged"_qk;
 
 // Colons stand for slashes, which no name on the disk can hold.
 TRef<ZvString*> DisplayName(const QkString& name, bool hasHiddenExtension);
