@@ -12,6 +12,7 @@
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/Node.h"
 #include "nodes/globals/GlobalNodes.h"
+#include "nodes/sync/SyncOptions.h"
 #include "nodes/traits/RegionRestrictions.h"
 #include "platform/objects/Locale.h"
 #include "platform/system/MissingServices.h"
@@ -50,13 +51,16 @@ WatchDepth DepthFor(bool deep) {
 
 // -- Notices
 
+TNodePtr VolumeOfNotice(QkDictionaryRef userInfo) {
+  const QkNumberRef number =
+      userInfo ? qk_cast<QkNumberRef>(userInfo->objectForKey(kVolumeRefNumKey)) : nullptr;
+  const auto vRefNum = static_cast<int16_t>(number ? number->int64Value() : 0);
+  return vRefNum != 0 ? TNode::GetVolumeNode(vRefNum, /*add=*/false) : TNodePtr();
+}
+
 template <bool hasStarted>
 void UMNotificationCallback(QkDictionaryRef userInfo) {
-  if (!userInfo) return;
-  const auto number = qk_cast<QkNumberRef>(userInfo->objectForKey(kVolumeRefNumKey));
-  if (!number) return;
-  const TNodePtr node =
-      TNode::GetVolumeNode(static_cast<int16_t>(number->int64Value()), /*add=*/false);
+  const TNodePtr node = VolumeOfNotice(userInfo);
   const TNode::Volume volume = node ? node->GetVolumeInfo() : nullptr;
   if (!volume) return;
   // The property is true while either mark is set.
@@ -84,6 +88,10 @@ auto ObservedNotices() {
 }
 
 }  // namespace
+
+void TNode::VolumeIconChanged(QkDictionaryRef userInfo) {
+  if (const TNodePtr node = VolumeOfNotice(userInfo)) node->HandleSync(kSyncRecordOnly);
+}
 
 DispatchQueue* TSystemNotificationTask::SystemNotificationQueue() {
   static DispatchQueue* const queue = DispatchQueue::make("TSystemNotificationTask").detach();

@@ -5,7 +5,6 @@
 #include "events/watching/ChangeOptions.h"
 #include "events/watching/SystemNotifications.h"
 #include "foundation/Activity.h"
-#include "foundation/Cast.h"
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
 #include "fsaccess/items/URLInfo.h"
@@ -143,13 +142,4 @@ void TNode::QkVolumeObserverCallback(VolumeEvent event, QkURLRef url, QkStringRe
     default:
       return;
   }
-}
-
-void TNode::VolumeIconChanged(QkDictionaryRef userInfo) {
-  const QkNumberRef number =
-      userInfo ? qk_cast<QkNumberRef>(userInfo->objectForKey(kVolumeRefNumKey)) : nullptr;
-  const auto vRefNum = static_cast<int16_t>(number ? number->int64Value() : 0);
-  if (vRefNum == 0) return;
-  if (const TNodePtr node = GetVolumeNode(vRefNum, /*add=*/false))
-    node->HandleSync(kSyncRecordOnly);
 }
