@@ -91,6 +91,9 @@ struct Container {
   TNodePtr Make() const { return MakeRootNodeOf(TFSVolumeInfo::GetVolumeInfoFor(kind)); }
   void Start(const TNodePtr& container) const {
     if (watchesItself) container->RequestInternalTask(kTaskRegisterInternalNotification);
+    OpenList(container);
+  }
+  void OpenList(const TNodePtr& container) const {
     if (listTask) container->RequestInternalTask(*listTask, TPropertyValue(kSyncReportCompletion));
   }
 
@@ -254,6 +257,14 @@ bool TGlobalNodes::Is(GlobalNode which, const TNode* node) {
 
 TNodePtr TGlobalNodes::Take(GlobalNode which) {
   return SlotOf(which).Take();
+}
+
+void TGlobalNodes::OpenListsOfEarlyContainers() {
+  for (const Row& row : kRows) {
+    const auto* const container = std::get_if<Container>(&row.source);
+    if (const TNodePtr node = container ? GetIfMade(row.which) : TNodePtr())
+      container->OpenList(node);
+  }
 }
 
 TString TGlobalNodes::UserLibraryPath() {

@@ -110,6 +110,9 @@ class TGlobalNodes {
                                                unsigned long domainMask, bool create,
                                                bool resolveSymlink, TNodePtr& node);
 
+  // At the first open. A container that was made while the library was closed, by a system notice
+  // or by work that the last close overtook, could not open its list then.
+  static void OpenListsOfEarlyContainers();
   // At the last close.
   static void FinalizeNodes();
 

@@ -11,7 +11,6 @@
 #include "nodes/Node.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/providers/CloudNotices.h"
-#include "nodes/sidebar/SidebarLists.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "nodes/sync/SyncOptions.h"
 #include "platform/items/DisplayName.h"
@@ -102,7 +101,7 @@ void StartGraph() {
   RemoveVolumesThatLeft();
   TSystemNotificationTask::MakeSystemNotificationTask();
   TNode::SynchronizeVolumes();
-  OpenListsOfEarlyContainers();
+  TGlobalNodes::OpenListsOfEarlyContainers();
   SetLogWithVantlog(false);
 }
 

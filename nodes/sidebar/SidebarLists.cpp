@@ -9,7 +9,6 @@
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sidebar/SidebarUpdateDisabler.h"
 #include "nodes/sidebar/TagList.h"
-#include "nodes/sync/SyncOptions.h"
 #include "platform/system/Bundle.h"
 #include "platform/threads/Dispatch.h"
 
@@ -19,7 +18,6 @@ struct SidebarList {
   XjSharedFileListType type;
   FSInfoVirtualType kind;
   GlobalNode container;
-  NodeTaskKind openingTask;                 // of the container
   void (*store)(XjSharedFileListRef list);  // where the records find it
   bool comparesSeeds = false;               // a notice without a change is ignored
   bool canBeSuspended = false;
@@ -30,38 +28,32 @@ struct SidebarList {
 constinit SidebarList gPlaces = {.type = kXjSharedFileListFavoriteItems,
                                  .kind = FSInfoVirtualType::Places,
                                  .container = GlobalNode::kPlaces,
-                                 .openingTask = kTaskOpenPlacesList,
                                  .store = SetPlacesListRef,
                                  .comparesSeeds = true};
 constinit SidebarList gDevices = {.type = kXjSharedFileListFavoriteVolumes,
                                   .kind = FSInfoVirtualType::Devices,
                                   .container = GlobalNode::kDevices,
-                                  .openingTask = kTaskOpenDevicesList,
                                   .store = SetDevicesListRef,
                                   .comparesSeeds = true};
 constinit SidebarList gProjects = {.type = kXjSharedFileListWayfenProjectsItems,
                                    .kind = FSInfoVirtualType::Tag,
                                    .container = GlobalNode::kProjects,
-                                   .openingTask = kTaskOpenProjectsList,
                                    .store = SetProjectsListRef,
                                    .comparesSeeds = true,
                                    .canBeSuspended = true};
 constinit SidebarList gCloudDrive = {.type = kXjSharedFileListOstrelItems,
                                      .kind = FSInfoVirtualType::CloudDrive,
                                      .container = GlobalNode::kCloudDrive,
-                                     .openingTask = kTaskOpenOstrelDriveList,
                                      .store = SetOstrelDriveListRef,
                                      .comparesSeeds = true,
                                      .canBeSuspended = true};
 constinit SidebarList gPublishedFolders = {.type = kXjSharedFileListSharePoints,
                                            .kind = FSInfoVirtualType::PublishedFolders,
                                            .container = GlobalNode::kPublishedFolders,
-                                           .openingTask = kTaskOpenPublishedFoldersList,
                                            .store = SetPublishedFoldersListRef};
 constinit SidebarList gRecentDocuments = {.type = kXjSharedFileListApplicationRecentDocuments,
                                           .kind = FSInfoVirtualType::RecentDocuments,
                                           .container = GlobalNode::kRecentDocuments,
-                                          .openingTask = kTaskOpenRecentDocumentsList,
                                           .store = SetRecentDocumentsListRef};
 
 constexpr SidebarList* kSidebarLists[] = {&gPlaces,     &gDevices,          &gProjects,
@@ -133,13 +125,6 @@ TRef<XjSharedFileListRef> TNode::GetOstrelDriveFileList() {
 
 TRef<XjSharedFileListRef> TNode::GetRecentDocumentsList() {
   return Open(gRecentDocuments, QkBundle::main()->identifier());
-}
-
-void OpenListsOfEarlyContainers() {
-  for (const SidebarList* const sidebar : kSidebarLists) {
-    if (const TNodePtr container = TGlobalNodes::GetIfMade(sidebar->container))
-      container->RequestInternalTask(sidebar->openingTask, TPropertyValue(kSyncReportCompletion));
-  }
 }
 
 void ReleaseSidebarLists() {

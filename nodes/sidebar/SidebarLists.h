@@ -2,9 +2,5 @@
 // of an open list synchronises its container. Any thread may call.
 #pragma once
 
-// For the first open. A container that was made while the library was closed, by a system notice or
-// by work that the last close overtook, could not open its list then.
-void OpenListsOfEarlyContainers();
-
 // For the last close: stops observing all lists and forgets them. It waits for no callback.
 void ReleaseSidebarLists();
