@@ -1,7 +1,6 @@
 // Finding the node that an alias stands for, and giving an alias file another one.
 #include <optional>
 
-#include "events/tasks/NodeRequest.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/aliases/AliasOptions.h"
 #include "nodes/aliases/AliasTarget.h"
@@ -65,10 +64,9 @@ int32_t ResolveNow(const TNode& alias, NodeRequestOptions options, TNodePtr& tar
 // Gives the placeholder, or the target if another thread has found it meanwhile.
 TNodePtr ResolveLater(const TNode& alias, OpaqueNodeRequest* request, NodeRequestOptions options) {
   TNodePtr placeholder = TAliasTarget(alias).SetUnresolvedTarget();
-  const TRef<TNodeRequest*> own = request ? nullptr : TNodeRequest::Make(/*notifier=*/nullptr);
   alias.RequestTask(kTaskResolveAlias, prResolveOptions,
-                    TPropertyValue((options & ~kLocalVolumesOnly) | kResolveAgain),
-                    request ? request : own->AsHandle(), kNoOptions);
+                    TPropertyValue((options & ~kLocalVolumesOnly) | kResolveAgain), request,
+                    kNoOptions);
   return placeholder;
 }
 

@@ -1,6 +1,5 @@
 #include "nodes/aliases/AliasTarget.h"
 
-#include "events/tasks/NodeRequest.h"
 #include "nodes/NodeOverflow.h"
 #include "platform/threads/Dispatch.h"
 
@@ -36,8 +35,7 @@ TNodePtr GetUnresolvedNode(const TString& name, IconRef icon, const TCatalogInfo
 // From a queue, since the caller may hold a lock.
 void FollowInBackground(TNodePtr link) {
   DispatchQueue::global(DispatchQueue::Priority::Default)->async([link = std::move(link)] {
-    const TRef<TNodeRequest*> request = TNodeRequest::Make(/*notifier=*/nullptr);
-    link->RequestTask(kTaskFetchProperty, prIsFolder, {}, request->AsHandle(), kNoOptions);
+    link->RequestTask(kTaskFetchProperty, prIsFolder, {}, /*request=*/nullptr, kNoOptions);
   });
 }
 
