@@ -130,6 +130,12 @@ bool IsInFolder(std::string_view path, std::string_view folder) {
   return path.size() == folder.size() || folder.ends_with('/') || path[folder.size()] == '/';
 }
 
+bool IsMountedIn(const Mount& mount, std::string_view folder) {
+  if (folder.ends_with('/')) folder.remove_suffix(1);
+  const std::string_view path = mount.path;
+  return path != "/" && path.substr(0, path.rfind('/')) == folder;
+}
+
 bool Mount::hasOption(std::string_view option) const {
   return options.find("," + std::string(option) + ",") != std::string::npos;
 }

@@ -42,3 +42,5 @@ const Mount* FindMount(const std::vector<Mount>& mounts, uint64_t id);
 
 // Whether a path is that of the folder or lies below it.
 bool IsInFolder(std::string_view path, std::string_view folder);
+// Whether the mount point is a child of the folder, whose path may end in "/".
+bool IsMountedIn(const Mount& mount, std::string_view folder);

@@ -217,8 +217,7 @@ const Mount* MountTable::volume(int16_t number) const {
 
 bool MountTable::holdsMountPoints(std::string_view folder) const {
   return std::ranges::any_of(fMounts, [&](const Mount& mount) {
-    if (!mount.isVolume || mount.path == "/") return false;
-    return mount.path.substr(0, std::max<size_t>(mount.path.rfind('/'), 1)) == folder;
+    return !folder.empty() && mount.isVolume && IsMountedIn(mount, folder);
   });
 }
 

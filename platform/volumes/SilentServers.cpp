@@ -67,14 +67,11 @@ bool IsOnSilentServer(std::string_view path, std::chrono::nanoseconds patience) 
 }
 
 std::vector<std::string> SilentMountPointsIn(std::string_view folder) {
-  if (folder.ends_with('/')) folder.remove_suffix(1);
   const MountTable::Ptr table = MountTable::current();
   std::map<std::string, Question> questions;  // all are asked before any is waited for
   for (const Mount& mount : table->mounts()) {
-    const std::string_view path = mount.path;
-    const size_t slash = path.rfind('/');
-    if (path != "/" && path.substr(0, slash) == folder && HasServer(mount))
-      questions.emplace(path.substr(slash + 1), Ask(mount));
+    if (IsMountedIn(mount, folder) && HasServer(mount))
+      questions.emplace(mount.path.substr(mount.path.rfind('/') + 1), Ask(mount));
   }
   std::vector<std::string> names;
   for (const auto& [name, question] : questions) {
