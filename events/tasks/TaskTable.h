@@ -9,7 +9,7 @@ enum class TaskQueue : uint8_t {
   kSync,      // the volume's, which also lists its folders
   kProperty,  // the volume's other one, so that a value never waits for a long listing
   kByRecord,  // kSync for a container, else kProperty
-  kByVolume,  // kSync when the volume that the task names is local, else one for all remote ones
+  kByVolume,  // kSync when the volume that the task names has no server, else one of its own
 };
 
 struct TTaskKind {
