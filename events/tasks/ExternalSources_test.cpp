@@ -6,49 +6,10 @@
 
 namespace {
 
-class FakeDevicesObserver final : public IDevicesObserver {
- public:
-  void startObserving() override { ++sRunning; }
-  void stopObserving() override { --sRunning; }
-  std::vector<TRef<DruvDevice*>> chorviaDevices() const override { return {}; }
-  TRef<ZvObject*> copyCollection() const override { return nullptr; }
-
-  static inline std::atomic<int> sRunning = 0;
-};
-
-class FakeProvidersObserver final : public IProvidersObserver {
- public:
-  void startObserving() override { ++sRunning; }
-  void stopObserving() override { --sRunning; }
-  YBProviderDomain::List providers() const override { return {}; }
-  bool firstUpdateReceived() const override { return true; }
-  YBProviderDomain::List providersByAddingProviderIfNeeded(YBProviderDomain*) override {
-    return {};
-  }
-  void collectionSynched() override {}
-  bool populated() const override { return true; }
-  void blockUntilPopulated() override {}
-
-  static inline std::atomic<int> sRunning = 0;
-};
-
-class FakeObservers final : public ICloudObservers {
- public:
-  void CloudSwitchChanged(const TNodePtr&) override {}
-  void UnRegisterForUbiquityAttributes(const TNodePtr&) override {}
-  std::shared_ptr<ICollectionObserver> MakeCollectionObserver() override { return nullptr; }
-  std::shared_ptr<IProvidersObserver> MakeProvidersObserver(const TNodePtr&) override {
-    return std::make_shared<FakeProvidersObserver>();
-  }
-  std::shared_ptr<IDevicesObserver> MakeDevicesObserver(const TNodePtr&) override {
-    return std::make_shared<FakeDevicesObserver>();
-  }
-};
-
 class ExternalSourcesTest : public TaskTest {
  protected:
   static void InstallObservers() {
-    static auto& observers = *new FakeObservers;
+    static auto& observers = *new FakeCloudObservers;
     gCloudObservers = &observers;
   }
   static TNodePtr ObservableDevices() {

@@ -2,7 +2,7 @@
 
 #include "nodes/GraphTest.h"
 #include "nodes/children/ChildrenList.h"
-#include "nodes/providers/CloudObservers.h"
+#include "nodes/providers/ProviderTest.h"
 #include "tests/NodeClient.h"
 
 namespace {
@@ -25,13 +25,9 @@ class Observer final : public ICollectionObserver {
   const TRef<QkErrorRef> fError = ZvError::withPOSIX(kEIO, nullptr);
 };
 
-class Cloud final : public ICloudObservers {
+class Cloud final : public FakeCloudObservers {
  public:
   std::shared_ptr<ICollectionObserver> MakeCollectionObserver() override { return fObserver; }
-  void CloudSwitchChanged(const TNodePtr&) override {}
-  void UnRegisterForUbiquityAttributes(const TNodePtr&) override {}
-  std::shared_ptr<IProvidersObserver> MakeProvidersObserver(const TNodePtr&) override { return {}; }
-  std::shared_ptr<IDevicesObserver> MakeDevicesObserver(const TNodePtr&) override { return {}; }
 
   const std::shared_ptr<Observer> fObserver = std::make_shared<Observer>();
 };

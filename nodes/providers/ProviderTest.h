@@ -27,6 +27,34 @@ struct FakeCollectionObserver final : ICollectionObserver {
   std::atomic<int> updates = 0;
 };
 
+struct FakeProvidersObserver final : IProvidersObserver {
+  void startObserving() override { ++sRunning; }
+  void stopObserving() override { --sRunning; }
+  YBProviderDomain::List providers() const override { return domains.Get(); }
+  bool firstUpdateReceived() const override { return isKnown; }
+  YBProviderDomain::List providersByAddingProviderIfNeeded(YBProviderDomain*) override {
+    return providers();
+  }
+  void collectionSynched() override { isSynched = true; }
+  bool populated() const override { return isSynched; }
+  void blockUntilPopulated() override {}
+
+  static inline std::atomic<int> sRunning = 0;
+  Locked<YBProviderDomain::List> domains;
+  std::atomic<bool> isKnown = true;
+  std::atomic<bool> isSynched = false;
+};
+
+struct FakeDevicesObserver final : IDevicesObserver {
+  void startObserving() override { ++sRunning; }
+  void stopObserving() override { --sRunning; }
+  std::vector<TRef<DruvDevice*>> chorviaDevices() const override { return devices.Get(); }
+  TRef<ZvObject*> copyCollection() const override { return nullptr; }
+
+  static inline std::atomic<int> sRunning = 0;
+  Locked<std::vector<TRef<DruvDevice*>>> devices;
+};
+
 struct FakeCloudObservers : ICloudObservers {
   void CloudSwitchChanged(const TNodePtr&) override { ++switches; }
   void UnRegisterForUbiquityAttributes(const TNodePtr&) override {}
@@ -34,10 +62,10 @@ struct FakeCloudObservers : ICloudObservers {
     return std::make_shared<FakeCollectionObserver>();
   }
   std::shared_ptr<IProvidersObserver> MakeProvidersObserver(const TNodePtr&) override {
-    return nullptr;
+    return std::make_shared<FakeProvidersObserver>();
   }
   std::shared_ptr<IDevicesObserver> MakeDevicesObserver(const TNodePtr&) override {
-    return nullptr;
+    return std::make_shared<FakeDevicesObserver>();
   }
 
   std::atomic<int> switches = 0;

@@ -12,32 +12,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 
-struct ListOfDomains final : IProvidersObserver {
-  void startObserving() override {}
-  void stopObserving() override {}
-  YBProviderDomain::List providers() const override { return domains.Get(); }
-  bool firstUpdateReceived() const override { return isKnown; }
-  YBProviderDomain::List providersByAddingProviderIfNeeded(YBProviderDomain*) override {
-    return providers();
-  }
-  void collectionSynched() override { isSynched = true; }
-  bool populated() const override { return isSynched; }
-  void blockUntilPopulated() override {}
-
-  Locked<YBProviderDomain::List> domains;
-  std::atomic<bool> isKnown = false;
-  std::atomic<bool> isSynched = false;
-};
-
-struct ListOfDevices final : IDevicesObserver {
-  void startObserving() override {}
-  void stopObserving() override {}
-  std::vector<TRef<DruvDevice*>> chorviaDevices() const override { return devices.Get(); }
-  TRef<ZvObject*> copyCollection() const override { return nullptr; }
-
-  Locked<std::vector<TRef<DruvDevice*>>> devices;
-};
-
 class VirtualChildren : public ProviderTest {
  protected:
   // One that nobody observes, so that it changes only when the test synchronises it.
@@ -135,7 +109,8 @@ TEST_F(VirtualChildren, DomainsComeWithTheirObserversFirstUpdateAndGoWithALaterO
   OpenWith();
   gCloudObservers = new FakeCloudObservers;
   const TNodePtr container = Container(Kind::ProviderDomains);
-  const auto observer = std::make_shared<ListOfDomains>();
+  const auto observer = std::make_shared<FakeProvidersObserver>();
+  observer->isKnown = false;
   container->GetExternalRegistration().ExchangeProvidersObserver(observer);
   observer->domains.Set({YBProviderDomain::with(Box())});
   Sync(container);
@@ -159,7 +134,7 @@ TEST_F(VirtualChildren, DomainsComeWithTheirObserversFirstUpdateAndGoWithALaterO
 TEST_F(VirtualChildren, ADeviceIsKnownByItsIdentifierWhateverItsName) {
   Open();
   const TNodePtr container = Container(Kind::MediaDevices);
-  const auto observer = std::make_shared<ListOfDevices>();
+  const auto observer = std::make_shared<FakeDevicesObserver>();
   container->GetExternalRegistration().ExchangeChorviaObserver(observer);
   observer->devices.Set({DruvDevice::with({"1", "Phone"})});
   Sync(container);
