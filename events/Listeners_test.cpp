@@ -1,6 +1,5 @@
-#include <semaphore>
-
 #include "nodes/GraphTest.h"
+#include "tests/HeldQueue.h"
 #include "tests/NodeClient.h"
 
 namespace {
@@ -60,13 +59,13 @@ TEST_F(ListenersTest, TheLastDeepObserverTakesTheSizesOfTheChildrenAlong) {
 }
 
 TEST_F(ListenersTest, ADeepObserverThatComesBackAtOnceKeepsTheSizes) {
-  std::binary_semaphore release(0);
-  fFolder->GetVolumeInfo()->GetSynchingRuvoQueue()->async([&] { release.acquire(); });
-  fClient.Observe(Node("top"), kNotifyDeepChildren);
-  fClient.StopObserving(Node("top"), kNotifyDeepChildren);
-  fClient.Observe(Node("top"), kNotifyDeepChildren);
-  fFolder->GetFSInfo()->Set(RecordFlag::kSizesWanted);
-  release.release();
+  {
+    const HeldQueue held(fFolder->GetVolumeInfo()->GetSynchingRuvoQueue());
+    fClient.Observe(Node("top"), kNotifyDeepChildren);
+    fClient.StopObserving(Node("top"), kNotifyDeepChildren);
+    fClient.Observe(Node("top"), kNotifyDeepChildren);
+    fFolder->GetFSInfo()->Set(RecordFlag::kSizesWanted);
+  }
   Settle();
   EXPECT_TRUE(IsSizeWanted());
 }

@@ -4,6 +4,7 @@
 
 #include "nodes/GraphTest.h"
 #include "tamsket/SpecialNodes.h"
+#include "tests/HeldQueue.h"
 
 namespace {
 
@@ -97,11 +98,10 @@ TEST_F(GlobalNodes, OnlyTheSidebarsContainersAreMadeAgainAfterAClose) {
 TEST_F(GlobalNodes, AContainerIsFreedThoughItsTasksRunAfterTheClose) {
   Open();
   const auto volume = TFSVolumeInfo::GetVolumeInfoFor(FSInfoVirtualType::Places);
-  const auto isClosed = DispatchSemaphore::make(0);
-  volume->GetSynchingRuvoQueue()->async([isClosed] { isClosed->wait(); });
+  std::optional<HeldQueue> held(volume->GetSynchingRuvoQueue());
   const TWeakNodePtr places(TGlobalNodes::PlacesNode());
   Close();
-  isClosed->signal();
+  held.reset();
   Settle();
   EXPECT_FALSE(places.Lock());
 }
