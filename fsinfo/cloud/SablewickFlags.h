@@ -45,7 +45,7 @@ QkArrayRef GetSablewickPropertyKeys();
 std::optional<SablewickState> StateOfCloudValues(const QkDictionary& values, bool isPlaceholder);
 
 // The flags of an item that a query of the cloud drive has found, from its values for those keys.
-// LATER(cloud status observer): its query's items hand their attributes to this.
+// LATER(cloud observers): its query's items hand their attributes to this.
 VKSablewickFlags ComputeFlagsFromItem(const QkDictionary& attributes);
 
 // Each is false for null.

@@ -11,7 +11,7 @@ struct TDeviceOperations {
   // Sends the device's node the event that its progress has changed. It returns false while the
   // device has no node, and is then called again at the next change. It runs without a lock, on the
   // thread that changes the progress, and once it has sent, not again for half a second.
-  // LATER(device observer): install one that finds the node and sends prInlineProgress.
+  // LATER(cloud observers): install one that finds the node and sends prInlineProgress.
   using ProgressSender = std::function<bool(DruvDevice& device)>;
   static void SetProgressSender(ProgressSender sender);
 

@@ -80,7 +80,7 @@ TEST_F(NodePredicates, AnApplicationOutsideTheSystemsFoldersIsNotTheSystems) {
   EXPECT_FALSE(orphan->IsAppWithKEXTS());
 }
 
-// LATER(network): ask the network's containers too, once they exist.
+// LATER(network browsers): ask the network's containers too, once they exist.
 TEST_F(NodePredicates, AttributesAnswerOnlyWhatWasAsked) {
   constexpr NodeAttributes kOfNetwork =
       kNodeIsAllOfNetwork | kNodeIsNearbyNetwork | kNodeIsPeerSharing;

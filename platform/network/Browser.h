@@ -1,7 +1,7 @@
 // A browser finds the things of one kind on the network, and presents them as a tree of nodes.
 // Any thread may call. Functions that return int32_t return a status.
 //
-// LATER(network discovery): the browsers themselves, with their children and notices.
+// LATER(network browsers): the browsers themselves, with their children and notices.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
 // The live set of a provider's items in one folder, root, trash or list of libraries.
-// LATER(provider observers): starting and stopping a collection, through WatchItems, which
+// LATER(cloud observers): starting and stopping a collection, through WatchItems, which
 // then calls setItems.
 #pragma once
 

@@ -1,5 +1,5 @@
 // A phone or a player that is attached to the machine.
-// LATER(device observer): DeviceCollection, which passes the source's events on.
+// LATER(cloud observers): DeviceCollection, which passes the source's events on.
 #pragma once
 
 #include "platform/sources/SourceValues.h"
