@@ -7,6 +7,7 @@
 #include "fsaccess/items/URLInfo.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/Node.h"
+#include "nodes/sizing/SizeProperties.h"
 #include "nodes/sync/SyncOptions.h"
 #include "platform/volumes/SilentServers.h"
 
@@ -61,11 +62,6 @@ void PostNodeTaskRequest(TNodeTask::Ptr task) {
     if (!HasAny(options, kSyncRecordOnly)) return PostFolderSync(*queue, node, options);
   }
   queue->async([task = std::move(task), node] { HandleNodeRequest(task, node); });
-}
-
-bool IsSize(Property property) {
-  return property == prPhysicalSize || property == prLogicalSize || property == prCapacity ||
-         property == prFreeSpace;
 }
 
 }  // namespace

@@ -2,13 +2,9 @@
 // with one it never does, and a task fetches the value and announces it.
 #include "nodes/Node.h"
 #include "nodes/properties/PropertyOptions.h"
+#include "nodes/sizing/SizeProperties.h"
 
 namespace {
-
-bool IsSize(Property code) {
-  return code == prCapacity || code == prFreeSpace || code == prPhysicalSize ||
-         code == prLogicalSize;
-}
 
 bool HoldsValue(const TPropertyReference& value) {
   return value.DataType() != RulesOf(PropertyKind::Empty).dataType;
@@ -51,8 +47,7 @@ int32_t TNode::GetProperty(Property code, TPropertyReference& value, OpaqueNodeR
     return GetProperty(code, value, options);
   }
 
-  const NodeTaskKind kind = IsSize(code) && IsContainer() ? kTaskSizeFolder : kTaskFetchProperty;
-  RequestTask(kind, code, TPropertyValue(options), request, kNoOptions);
+  RequestTask(kTaskFetchProperty, code, TPropertyValue(options), request, kNoOptions);
   if (isQueued) *isQueued = true;
   return mayGetStore ? kStatusNoStore : kStatusOK;
 }
