@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <thread>
 
 #include "platform/files/MachineText.h"
 #include "platform/threads/EventThread.h"
@@ -61,9 +62,21 @@ class FlickpostService {
   void listen(std::chrono::seconds retryDelay) {
     const EventThread::Source source =
         EventThread::shared().add(fWatcher.descriptor(), EventThread::Event::Readable, fQueue.get(),
-                                  [this] { fWatcher.handleNotices(); });
+                                  [this] { readNotices(); });
     if (source == 0 && fWatcher.descriptor() >= 0)
       fQueue->after(retryDelay, [this, retryDelay] { listen(2 * retryDelay); });
+  }
+
+  // Being woken for every few notices costs several times more than handling them. So while they
+  // keep coming they are left to gather, unless they do that by themselves.
+  void readNotices() {
+    constexpr std::chrono::milliseconds kPause(1), kQuiet(3);
+    constexpr size_t kReadsOfABurst = 16, kBacklog = 500;
+
+    const size_t count = fWatcher.handleNotices();
+    const auto now = std::chrono::steady_clock::now();
+    fReadsInARow = now - std::exchange(fLastRead, now) < kQuiet ? fReadsInARow + 1 : 0;
+    if (fReadsInARow > kReadsOfABurst && count < kBacklog) std::this_thread::sleep_for(kPause);
   }
 
   void report(const std::vector<FolderEvent>& events) {
@@ -87,7 +100,11 @@ class FlickpostService {
   const TRef<DispatchQueue*> fQueue = DispatchQueue::make("Flickposts");
   FolderWatcher fWatcher{DispatchQueue::global(DispatchQueue::Priority::Utility), WatchBudget(),
                          std::bind_front(&FlickpostService::report, this)};
-  MountTable::Ptr fMounts = MountTable::current();  // belongs to the queue
+
+  // These belong to the queue.
+  MountTable::Ptr fMounts = MountTable::current();
+  std::chrono::steady_clock::time_point fLastRead;
+  size_t fReadsInARow = 0;
 
   std::mutex fLock;
   std::vector<TRef<FlickpostStream*>> fStreams;  // that are started; guarded by fLock

@@ -88,12 +88,14 @@ void FolderWatcher::ignoreItemsNamed(std::string name) {
   fIgnoredNames.insert(std::move(name));
 }
 
-void FolderWatcher::handleNotices() {
+size_t FolderWatcher::handleNotices() {
   std::vector<FolderEvent> events;
   std::unique_lock guard(fLock);
-  for (const FolderWatches::Notice& notice : fWatches.read()) handle(notice, events);
+  const std::vector<FolderWatches::Notice> notices = fWatches.read();
+  for (const FolderWatches::Notice& notice : notices) handle(notice, events);
   guard.unlock();
   if (!events.empty()) fReport(events);
+  return notices.size();
 }
 
 void FolderWatcher::handleMount(const std::string& folder) {

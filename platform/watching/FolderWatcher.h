@@ -46,9 +46,9 @@ class FolderWatcher {
   // From now on, changes of items with this name are no news in any folder.
   void ignoreItemsNamed(std::string name);
 
-  // To be called when the descriptor is readable.
+  // To be called when the descriptor is readable. Tells how many notices it has read.
   int descriptor() const { return fWatches.descriptor(); }
-  void handleNotices();
+  size_t handleNotices();
   // Other folders stand at and below this path now.
   void handleMount(const std::string& folder);
 
