@@ -157,6 +157,15 @@ TEST_F(PropertyWritesTest, ATagOfTheSidebarIsRenamedThoughNobodyObservesAllTags)
   EXPECT_THAT(Children(Sidebar()), testing::UnorderedElementsAreArray(expected));
 }
 
+TEST_F(PropertyWritesTest, ATagKeepsItsNameWhenTheListCannotBeWritten) {
+  Put(FileNode("a"), prWayfenTagAndAttrs, Tags({"Work"}));
+  const TNodePtr tag = Tag("Work");
+  SetMode(fHome.Path(".config/tamsket"), 0500);
+  EXPECT_EQ(Rename(tag, "Job"), kStatusIOError);
+  EXPECT_EQ(tag->Name(), "Work");
+  SetMode(fHome.Path(".config/tamsket"), 0700);
+}
+
 TEST_F(PropertyWritesTest, RenamingTheContainerOfTagsChangesNoTag) {
   const TString name = Sidebar()->Name();
   Put(FileNode("a"), prWayfenTagAndAttrs, Tags({name.Str()}));

@@ -83,6 +83,7 @@ int32_t TNode::SetTagName(const TString& name) {
   const TSidebarUpdateDisabler disabler(TGlobalNodes::ProjectsNode());
   const TRef<XjSharedFileListItemRef> item =
       tag.inSidebar ? ReplaceListItem(*tag.inSidebar->GetFSInfo(), name) : nullptr;
+  if (tag.inSidebar && !item) return kStatusIOError;
   if (item) {
     StandFor(*tag.inSidebar, item.get(), events);
     if (tag.amongAll) StandFor(*tag.amongAll, item.get(), events);
