@@ -172,7 +172,7 @@ TEST_F(RacesTest, ObservedFoldersEndAsOnDiskAndAnnounceEachFileOnce) {
   ASSERT_TRUE(client.WaitFor(kEventSyncCompleted, Node()));
 
   std::string above = "above";
-  const int steps = changes / 16;
+  const int steps = changes / 12;  // of four threads, each of about three changes
   InThreads(4, steps, [&](Random& random, int thread, int step) {
     const int folder = descriptors[random() % descriptors.size()];
     const std::string name = std::to_string(thread) + "-" + std::to_string(step);
