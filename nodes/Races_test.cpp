@@ -131,6 +131,32 @@ TEST_F(RacesTest, GraphAndDiskAgreeAfterEightThreads) {
   }
 }
 
+TEST_F(RacesTest, NoNodeOutlivesTheRemovalOfAFolderAboveIt) {
+  File("tree/a/b/c");
+  const TFSInfo::Ptr record = Record("tree/a/b/c");
+  for (int round = 0; round < 500; ++round) {
+    const TNodePtr inner = Node("tree/a/b");
+    TNodePtrs joined;
+    std::atomic<bool> isJoining = false;
+    std::jthread lookUps([&] {
+      for (int i = 0; i < 50; ++i) {
+        const TFSInfo::Ptr another = record->CopyFSInfo();
+        another->SetItemName(std::to_string(i));
+        TNodePtr child = TNode::CreateNode(inner, another, inner->GetVolumeInfo());
+        inner->AddChild(child);
+        joined.push_back(child);
+        isJoining = true;
+      }
+    });
+    const TNodePtr top = Node("tree");
+    while (!isJoining) std::this_thread::yield();
+    top->Remove(/*removeStoreProperties=*/false, /*events=*/nullptr);
+    lookUps.join();
+    ASSERT_TRUE(inner->IsRemoved());
+    for (const TNodePtr& child : joined) ASSERT_TRUE(!child || child->IsRemoved());
+  }
+}
+
 TEST_F(RacesTest, ClientsComeAndGoWhileTheLibraryClosesAndOpens) {
   Folder("tree");
   InThreads(8, Runs(300), [&](Random& random, int thread, int) {

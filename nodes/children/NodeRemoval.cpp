@@ -78,13 +78,19 @@ void TNode::FinishRemoval(const TNodePtr& formerParent, TNodeEventPtrs* events) 
 
 bool TNode::RemoveAllChildren(RemoveAllChildrenOptions options, TNodeEventPtrs* events) {
   const TChildrenList* const list = GetChildrenList();
-  if (!list || list->ChildrenCount() == 0) return true;
+  if (!list) return true;
 
   const bool keepsChildren = options.sparesObservedFolders && ChildRegistrationCount() > 0;
+  // Even an empty list is locked: a child that was let in before the folder's removal may be
+  // joining.
   const TNodePtrs children = list->CopyChildren();
   for (auto child = children.rbegin(); child != children.rend(); ++child) {
     TNode& node = **child;
-    if (node.IsRemoved() || !node.RemoveAllChildren(options, events) || keepsChildren) continue;
+    if (node.IsRemoved()) continue;
+    // Where nothing is spared, what is left has joined meanwhile, and goes with its folder.
+    const bool holdsSpared =
+        !node.RemoveAllChildren(options, events) && options.sparesObservedFolders;
+    if (holdsSpared || keepsChildren) continue;
     node.Remove(options.removesStoreProperties, events);
   }
   return list->ChildrenCount() == 0;
