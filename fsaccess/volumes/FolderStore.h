@@ -15,6 +15,7 @@ class IFolderStore {
  public:
   virtual ~IFolderStore() = default;
 
+  virtual bool IsEmpty() const = 0;  // also while it is not read
   // Whether the file lacks changes that were made here.
   virtual bool IsDirty() const = 0;
   // A store in a package is never written and stays dirty, unless somebody marks it as clean.

@@ -36,6 +36,16 @@ void FolderStoreCache::Replace(uint64_t folder, Store store) {
   if (!entry) fStoresByID.erase(folder);
 }
 
+void FolderStoreCache::ForgetIfUnused(uint64_t folder) {
+  Store forgotten;  // goes after the lock
+  const std::lock_guard guard(fLock);
+  const auto found = fStoresByID.find(folder);
+  if (found == fStoresByID.end() || found->second.use_count() > 1) return;
+  if (found->second->IsDirty() || !found->second->IsEmpty()) return;
+  forgotten = std::move(found->second);
+  fStoresByID.erase(found);
+}
+
 std::vector<Store> FolderStoreCache::All() const {
   std::vector<Store> stores;
   const std::lock_guard guard(fLock);

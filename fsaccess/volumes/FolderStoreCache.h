@@ -24,6 +24,8 @@ class FolderStoreCache {
   Store Enter(const TString& name, const Store& store);
 
   void Replace(uint64_t folder, Store store);  // null for none
+  // If it is empty and clean, and nobody else holds it. Such a store can be asked under the lock.
+  void ForgetIfUnused(uint64_t folder);
 
   std::vector<Store> All() const;
   // Forgets the stores of folders and hands them out. Those of virtual items stay.

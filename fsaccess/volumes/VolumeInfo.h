@@ -130,6 +130,7 @@ class TFSVolumeInfo : public VolumeRegistry, public ListingSettings, public List
   Store GetExtendedPropertyStore(const IItemRecord::Ptr& folder, bool create) const;
   void MapExtendedPropertyStore(const IItemRecord::Ptr& folder, Store store);
   void RemoveProperties(uint64_t folderID, const TString& name);
+  void ForgetStoreIfUnused(uint64_t folderID) { fStores.ForgetIfUnused(folderID); }
   void ClearVKStoreCache();
 
   // Writes the dirty stores: at once when forced or when none were for five seconds, else later,

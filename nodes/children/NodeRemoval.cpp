@@ -2,6 +2,7 @@
 #include "events/EventBatch.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/globals/GlobalNodes.h"
+#include "nodes/stores/StorePlaces.h"
 #include "nodes/traits/RegionRestrictions.h"
 
 namespace {
@@ -12,6 +13,7 @@ void LetGoOfOthers(TNode& node) {
   if (children) {
     children->SetOstrelStatusObserver(nullptr);
     children->ClearCollectionStatusObserver();
+    ForgetEmptyStoreOf(node);
   }
   if (children || node.FindNotifierList()) node.StopExternalSources();
   if (node.GetAliasTarget()) node.ClearAliasTarget(/*notify=*/false);

@@ -46,7 +46,7 @@ class TBrindaPlusPropertyStore final : public IFolderStore {
 
   TPropertyInfoList& GetProperties();  // lives as long as the store
   bool IsOpen() const { return Loaded() != nullptr; }
-  bool IsEmpty() const;
+  bool IsEmpty() const override;
 
   // kStatusNoProperty when there is no such record, or none is loaded.
   int32_t GetProperty(const TString& name, Property code, TPropertyReference& value, bool load);

@@ -89,6 +89,13 @@ TNode::Store StoreIn(const TNodePtr& folder, bool create) {
   return OpenStore(folder->GetVolumeInfo(), record, create);
 }
 
+void ForgetEmptyStoreOf(const TNode& folder) {
+  const TNode::Volume volume = folder.GetVolumeInfo();
+  const TFSInfo::Ptr record = folder.GetFSInfo();
+  if (!volume || record->IsVirtual() || record->Has(RecordFlag::kNeverFetched)) return;
+  volume->ForgetStoreIfUnused(record->GetObjectIdentifier());
+}
+
 TNode::Store StoreInUse(const TNodePtr& folder) {
   if (!folder) return nullptr;
   return AskVolume(folder->GetVolumeInfo(), folder->GetFSInfo(), /*create=*/false);

@@ -32,3 +32,7 @@ void MoveStoresAlong(const TNode& moved);
 inline void RequestFlush(const TNode& node) {
   node.RequestInternalTask(kTaskFlushVolumes);
 }
+
+// For a folder that leaves the graph. Every listed folder has a store, and most have no records:
+// the volume would keep those until it is unmounted, also of folders that were deleted.
+void ForgetEmptyStoreOf(const TNode& folder);

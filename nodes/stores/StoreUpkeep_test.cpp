@@ -190,6 +190,20 @@ TEST_F(StoreUpkeepTest, RecordsAreReadAndWrittenWhereTheyStandAmidARename) {
   EXPECT_EQ(Saved(), "b:cmmt");
 }
 
+TEST_F(StoreUpkeepTest, AFolderThatLeavesTheGraphLeavesOnlyAStoreWithRecordsBehind) {
+  const auto outlivesFolder = [&](const std::string& folder, bool withComment) {
+    const TNodePtr file = FileNode(folder + "/a");
+    const std::weak_ptr store =
+        file->GetExtendedPropertyStore(/*create=*/true, /*forIconPosition=*/false);
+    if (withComment) Comment(file, "text");
+    Settle();
+    Node(folder)->Remove(/*removeStoreProperties=*/false, /*events=*/nullptr);
+    return !store.expired();
+  };
+  EXPECT_FALSE(outlivesFolder("plain", /*withComment=*/false));
+  EXPECT_TRUE(outlivesFolder("commented", /*withComment=*/true));
+}
+
 TEST_F(StoreUpkeepTest, ARemovedNodeTakesItsRecordsOnlyWhenItsItemIsGone) {
   const TNodePtr stays = FileNode("stays");
   const TNodePtr goes = FileNode("goes");
