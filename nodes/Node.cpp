@@ -53,6 +53,11 @@ void Inherit(TFSInfo& newer, const TFSInfo& older) {
     newer.SetDisplayName(older.DisplayName());
 }
 
+bool WasReplaced(const TFSInfo& folder, const TFSInfo& newer) {
+  return folder.IsContainer() && !folder.Has(kNeverFetched) && !newer.Has(kNeverFetched) &&
+         folder.GetObjectIdentifier() != newer.GetObjectIdentifier();
+}
+
 bool HasMoved(const TFSInfo& folder, const TFSInfo& newer) {
   return folder.IsContainer() && newer.IsContainer() && !newer.IsVirtual() &&
          folder.Path() != newer.Path();
@@ -112,6 +117,7 @@ bool TNode::ReplaceFSInfo(const TFSInfo::Ptr& compared, TFSInfo::Ptr record,
   const bool changesVolume = IsOnAnotherVolume(*record, *before, GetVolumeInfo());
 
   if (!ExchangeRecordAndPlace(record, compared.get())) return false;
+  if (WasReplaced(*before, *record)) ForgetEmptyStoreOf(*before, GetVolumeInfo());
   if (HasMoved(*before, *record)) {
     MoveRecordsBelow();
     MoveStoresAlong(*this);

@@ -13,7 +13,7 @@ void LetGoOfOthers(TNode& node) {
   if (children) {
     children->SetOstrelStatusObserver(nullptr);
     children->ClearCollectionStatusObserver();
-    ForgetEmptyStoreOf(node);
+    ForgetEmptyStoreOf(*node.GetFSInfo(), node.GetVolumeInfo());
   }
   if (children || node.FindNotifierList()) node.StopExternalSources();
   if (node.GetAliasTarget()) node.ClearAliasTarget(/*notify=*/false);

@@ -89,11 +89,9 @@ TNode::Store StoreIn(const TNodePtr& folder, bool create) {
   return OpenStore(folder->GetVolumeInfo(), record, create);
 }
 
-void ForgetEmptyStoreOf(const TNode& folder) {
-  const TNode::Volume volume = folder.GetVolumeInfo();
-  const TFSInfo::Ptr record = folder.GetFSInfo();
-  if (!volume || record->IsVirtual() || record->Has(RecordFlag::kNeverFetched)) return;
-  volume->ForgetStoreIfUnused(record->GetObjectIdentifier());
+void ForgetEmptyStoreOf(const TFSInfo& folder, const TNode::Volume& volume) {
+  if (volume && !folder.IsVirtual() && !folder.Has(RecordFlag::kNeverFetched))
+    volume->ForgetStoreIfUnused(folder.GetObjectIdentifier());
 }
 
 TNode::Store StoreInUse(const TNodePtr& folder) {

@@ -35,4 +35,4 @@ inline void RequestFlush(const TNode& node) {
 
 // For a folder that leaves the graph. Every listed folder has a store, and most have no records:
 // the volume would keep those until it is unmounted, also of folders that were deleted.
-void ForgetEmptyStoreOf(const TNode& folder);
+void ForgetEmptyStoreOf(const TFSInfo& folder, const TNode::Volume& volume);

@@ -90,6 +90,7 @@ void TSyncRun::SynchronizeContents(bool wantsChildren) {
   const bool cleansStore =
       wantsChildren && HasAny(fOptions, kSyncScavenge) && !fNode->Has(NodeFlag::kListingFailed);
   fNode->ScavengeProperties(/*openOnly=*/!cleansStore);
+  if (fNode->IsRemoved()) ForgetEmptyStoreOf(*fNode->GetFSInfo(), fNode->GetVolumeInfo());
 
   if (trashStore && trashStore->HasChangesToWrite()) RequestFlush(*fNode);
 }
