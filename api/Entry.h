@@ -1,12 +1,90 @@
-// What stands around the body of an exported function: no exception may reach a caller in C.
+// What stands around the body of every exported function.
+//
+//   VKStatus NodeValidate(NodeRef node) {
+//     return Entry([&] { return TNode::Validate(Weak(node)); });
+//   }
+//
+// The body runs in a process that is set up, and in an autorelease scope of its own. What it
+// returns in a holder goes to the client with a reference. No exception gets out: the client then
+// receives a status, or null, false or 0 from a function without one.
+//
+// A client may have cast any object to a handle. Weak and Valid see to that for nodes, qk_cast and
+// obix_cast (foundation/Cast.h) for all others.
 #pragma once
 
-#include <exception>
+#include <new>
+#include <type_traits>
+#include <utility>
 
-// Hands the object that `make` returns in a holder over to the client; null when memory ran out.
+#include "foundation/Cast.h"
+#include "nodes/Node.h"
+#include "tamsket/objects/Node.h"
+
+// The node of a handle, of a replica that of its original. Null when the handle is no node.
+inline TNode* Weak(NodeRef handle) {
+  const WvNode* const object = obix_cast<WvNode>(handle);
+  return object ? object->asTNode() : nullptr;
+}
+
+// Null also when the node's item has left the graph.
+inline TNode* Valid(NodeRef handle) {
+  TNode* const node = Weak(handle);
+  return TNode::Validate(node) == kStatusOK ? node : nullptr;
+}
+
+// Makes a result the client's: a holder gives up its reference.
+template <class T>
+T HandOver(T value) {
+  return value;
+}
+template <class T>
+requires requires(T held) {
+  held.detach();
+}
+auto HandOver(T held) {
+  return held.detach();
+}
+inline NodeRef HandOver(const TNodePtr& node) {
+  return node.CopyAsNodeRef();
+}
+
+// Reads the switches of the process, once. Some functions serve clients that never open a context.
+void SetUpProcess();
+
+template <class Body>
+auto Entry(const Body& body) noexcept {
+  using Returned = std::invoke_result_t<Body>;
+  constexpr auto run = [](const Body& theBody) {
+    SetUpProcess();
+    const StAutoreleaseScope scope;
+    if constexpr (std::is_void_v<Returned>) {
+      theBody();
+    } else {
+      return HandOver(theBody());
+    }
+  };
+  using Result = std::invoke_result_t<decltype(run), const Body&>;
+  const auto failure = [](VKStatus status) {
+    if constexpr (std::is_same_v<Result, VKStatus>) {
+      return status;
+    } else {
+      return Result();
+    }
+  };
+  try {
+    return run(body);
+  } catch (const std::bad_alloc&) {
+    return failure(kStatusNoMemory);
+  } catch (...) {
+    return failure(kStatusNoOperation);
+  }
+}
+
+// For functions of objects that need neither: hands the object that `make` returns in a holder over
+// to the client; null when memory ran out.
 template <class Make>
 auto Created(Make make) noexcept -> decltype(make().get()) try {
   return make().detach();
-} catch (const std::exception&) {
+} catch (...) {
   return nullptr;
 }

@@ -6,6 +6,8 @@
 
 #include "tamsket/objects/Ref.h"
 
+class OpaqueNodeRequest;  // the handle of a TNodeRequest
+class OpaquePropertyListRef;
 class TClientChangeNotifier;
 class TCountedChildCreator;
 class TCreateChildAtIndex;
@@ -53,20 +55,3 @@ struct TRetainReleasePolicy<TTamsketHelperNewFileSystemObjectOperation*>
     : CountedRetainReleasePolicy<TTamsketHelperNewFileSystemObjectOperation> {};
 template <>
 struct TRetainReleasePolicy<TVKNotifier*> : CountedRetainReleasePolicy<TVKNotifier> {};
-
-// Handles that clients get for requests and property lists. A holder only adopts such a handle or
-// moves it on: there is no rule to retain one.
-// LATER(client interface): define these two calls, and include their public headers here instead.
-class OpaqueNodeRequest;
-class OpaquePropertyListRef;
-extern "C" void NodeDisposeRequest(OpaqueNodeRequest* request);
-extern "C" void NodePropertyListRelease(OpaquePropertyListRef* list);
-
-template <>
-struct TRetainReleasePolicy<OpaqueNodeRequest*> {
-  static void Release(OpaqueNodeRequest* request) { NodeDisposeRequest(request); }
-};
-template <>
-struct TRetainReleasePolicy<OpaquePropertyListRef*> {
-  static void Release(OpaquePropertyListRef* list) { NodePropertyListRelease(list); }
-};

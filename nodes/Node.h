@@ -115,8 +115,8 @@ class TNode {
   // -- Finding and adding nodes (children/)
 
   // These make the nodes that are missing on the way, and follow aliases in the middle of a path.
-  // LookupOptions.h has the options. When such an alias leads nowhere, GetNodeFromPath gives its
-  // node with the failure.
+  // tamsket/RequestOptions.h has the options. When such an alias leads nowhere, GetNodeFromPath
+  // gives its node with the failure.
   static int32_t GetNodeFromPath(const TString& path, TNodePtr& node, NodeRequestOptions options);
   static int32_t GetNodeFromURL(QkURLRef url, TNodePtr& node, NodeRequestOptions options);
   static int32_t GetNodeFromFSInfo(const TFSInfo::Ptr& record, TNodePtr& node);
@@ -437,7 +437,7 @@ class TNode {
   void ClearAliasTarget(bool notify) const { SetAliasTarget({}, notify); }
 
   // The target, or the node itself when it is no alias. With a request, a target that is not known
-  // yet is the placeholder. AliasOptions.h has the options.
+  // yet is the placeholder. tamsket/RequestOptions.h has the options.
   int32_t FollowAlias(TNodePtr& out, OpaqueNodeRequest* request, NodeRequestOptions options) const;
   int32_t SetNewAliasTarget(const TNodePtr& target);  // rewrites the alias file
   // Finds a sidebar entry's target, and takes over its name and icon.

@@ -4,7 +4,6 @@
 #include "events/NodeEvent.h"
 #include "events/tasks/CreateChildAtIndex.h"
 #include "events/tasks/TaskHandlers.h"
-#include "nodes/aliases/AliasOptions.h"
 #include "nodes/objects/ObjectNodes.h"
 #include "platform/metadata/MetadataKeys.h"
 

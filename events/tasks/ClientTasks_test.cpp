@@ -1,6 +1,5 @@
 #include "events/tasks/CreateChildAtIndex.h"
 #include "events/tasks/TaskTest.h"
-#include "nodes/aliases/AliasOptions.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "platform/metadata/MetadataKeys.h"
 

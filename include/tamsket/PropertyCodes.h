@@ -7,9 +7,6 @@
 // What functions take: one of these codes, or any other that a folder's store holds.
 typedef uint32_t VKProperty;
 
-// Bits that say how a property is asked for; 0 for none.
-typedef uint32_t VKRequestOptions;
-
 VK_ENUM(VKPropertyCode){
     prNullProperty = 0,
     prAliasTargetChanged = VK_CODE('a', 'l', 't', 'g'),

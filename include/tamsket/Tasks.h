@@ -1,7 +1,14 @@
-// The tasks behind a client's requests: what they do, and how far they are.
+// Requests, and the tasks behind them: what they do, and how far they are.
+//
+// A call that is given a request does not wait. What cannot be answered at once becomes a task,
+// which runs in the background. Its result comes as an event, or stands in the task; the call says
+// which. One request serves many calls, one after the other, and knows the task of the latest.
 #pragma once
 
+#include "tamsket/Node.h"
 #include "tamsket/Status.h"
+
+typedef VK_CLASS OpaqueNodeRequest* NodeRequestRef;
 
 VK_ENUM(NodeTaskKind){
     kTaskNone = 0,
@@ -43,3 +50,10 @@ VK_ENUM(NodeTaskKind){
 VK_CONSTANT(VKStatus, kTaskQueued, 1001);
 VK_CONSTANT(VKStatus, kTaskRunning, 1002);
 VK_CONSTANT(VKStatus, kTaskCancelled, 1003);  // it ends with kStatusCancelled, unless it had begun
+
+VK_BEGIN_C
+
+// Drops the caller's reference. The request's tasks go on. Null is ignored.
+VK_EXPORT void NodeDisposeRequest(NodeRequestRef request);
+
+VK_END_C

@@ -2,7 +2,6 @@
 #include <optional>
 
 #include "fsaccess/volumes/VolumeInfo.h"
-#include "nodes/aliases/AliasOptions.h"
 #include "nodes/aliases/AliasTarget.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"

@@ -1,5 +1,4 @@
 #include "events/tasks/NodeRequest.h"
-#include "nodes/aliases/AliasOptions.h"
 #include "nodes/aliases/AliasTest.h"
 #include "nodes/globals/GlobalNodes.h"
 

@@ -4,7 +4,6 @@
 
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/children/ChildrenList.h"
-#include "nodes/children/LookupOptions.h"
 #include "nodes/properties/RunningQuery.h"
 #include "nodes/providers/CloudObservers.h"
 #include "nodes/sync/SyncOptions.h"

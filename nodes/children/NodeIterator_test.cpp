@@ -7,7 +7,6 @@
 #include "events/tasks/NodeRequest.h"
 #include "nodes/GraphTest.h"
 #include "nodes/children/ChildrenList.h"
-#include "nodes/children/LookupOptions.h"
 #include "platform/lists/SharedFileList.h"
 #include "tests/MountedVolume.h"
 

@@ -1,9 +1,7 @@
 // From a path, a URL or a record to its node.
 #include "foundation/PathName.h"
 #include "fsaccess/items/URLInfo.h"
-#include "nodes/aliases/AliasOptions.h"
 #include "nodes/children/ChildrenList.h"
-#include "nodes/children/LookupOptions.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"
 #include "platform/files/FileStatus.h"

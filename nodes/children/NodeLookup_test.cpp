@@ -5,7 +5,6 @@
 #include "Storage/PropertyInfo.h"
 #include "nodes/GraphTest.h"
 #include "nodes/children/ChildrenList.h"
-#include "nodes/children/LookupOptions.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "tests/FakeSources.h"
 #include "tests/InterceptedCalls.h"

@@ -1,6 +1,5 @@
 #include "events/tasks/NodeRequest.h"
 #include "foundation/Cast.h"
-#include "nodes/children/LookupOptions.h"
 #include "nodes/children/NodeIterator.h"
 #include "nodes/objects/ObjectNodes.h"
 #include "tamsket/objects/NodeIterator.h"

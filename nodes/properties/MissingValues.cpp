@@ -1,8 +1,8 @@
 // What becomes of a read whose value is not known yet. Without a request the caller waits for it;
 // with one it never does, and a task fetches the value and announces it.
 #include "nodes/Node.h"
-#include "nodes/properties/PropertyOptions.h"
 #include "nodes/sizing/SizeProperties.h"
+#include "nodes/sync/SyncOptions.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include "fsinfo/providers/ProviderDomains.h"
 #include "nodes/Node.h"
 #include "nodes/children/ChildrenList.h"
-#include "nodes/properties/PropertyOptions.h"
 #include "nodes/properties/TagBearer.h"
 #include "nodes/properties/TempProperties.h"
+#include "nodes/sync/SyncOptions.h"
 #include "platform/sources/CloudURLs.h"
 #include "platform/threads/RunLoop.h"
 

@@ -2,8 +2,8 @@
 #include "fsinfo/providers/DeviceOperations.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/globals/GlobalNodes.h"
-#include "nodes/properties/PropertyOptions.h"
 #include "nodes/properties/PropertyTest.h"
+#include "nodes/sync/SyncOptions.h"
 #include "platform/metadata/MetadataItem.h"
 #include "tamsket/InlineProgress.h"
 

@@ -3,7 +3,7 @@
 #include "foundation/Preferences.h"
 #include "fsinfo/cloud/SablewickFlags.h"
 #include "nodes/Node.h"
-#include "nodes/properties/PropertyOptions.h"
+#include "nodes/sync/SyncOptions.h"
 #include "platform/items/ResourceKeys.h"
 #include "platform/objects/PersonNameComponents.h"
 

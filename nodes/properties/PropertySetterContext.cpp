@@ -2,8 +2,8 @@
 
 #include "foundation/Cast.h"
 #include "fsaccess/items/TagEncoding.h"
-#include "nodes/properties/PropertyOptions.h"
 #include "nodes/properties/TagBearer.h"
+#include "nodes/sync/SyncOptions.h"
 #include "platform/lists/SharedFileList.h"
 
 namespace {

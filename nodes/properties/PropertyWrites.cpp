@@ -2,9 +2,9 @@
 // all that the record does not know to the folder's store.
 #include "fsinfo/lists/FileListItem.h"
 #include "nodes/Node.h"
-#include "nodes/properties/PropertyOptions.h"
 #include "nodes/properties/PropertySetterContext.h"
 #include "nodes/properties/TagBearer.h"
+#include "nodes/sync/SyncOptions.h"
 
 namespace {
 

@@ -1,5 +1,4 @@
 #include "fsinfo/lists/FileListItem.h"
-#include "nodes/aliases/AliasOptions.h"
 #include "nodes/sidebar/SidebarTest.h"
 #include "platform/sources/MediaDevice.h"
 #include "platform/sources/ProviderDomain.h"

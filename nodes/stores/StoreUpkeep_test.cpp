@@ -1,7 +1,7 @@
 // Comments and positions stay with their items, and go only with them.
-#include "nodes/properties/PropertyOptions.h"
 #include "nodes/properties/PropertyTest.h"
 #include "nodes/stores/RecordsInTransit.h"
+#include "nodes/sync/SyncOptions.h"
 #include "tests/PlaceholderFile.h"
 
 namespace {

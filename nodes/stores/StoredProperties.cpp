@@ -1,9 +1,9 @@
 // Reading, writing and removing the properties that a node has in its folder's store.
 #include "fsaccess/volumes/VolumeInfo.h"
-#include "nodes/properties/PropertyOptions.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "nodes/stores/RecordsInTransit.h"
 #include "nodes/stores/StorePlaces.h"
+#include "nodes/sync/SyncOptions.h"
 #include "tamsket/PropertyStore.h"
 
 namespace {

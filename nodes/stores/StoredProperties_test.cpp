@@ -1,7 +1,7 @@
 // Where a node's records go, and what a store takes.
 #include "nodes/globals/GlobalNodes.h"
-#include "nodes/properties/PropertyOptions.h"
 #include "nodes/properties/PropertyTest.h"
+#include "nodes/sync/SyncOptions.h"
 #include "platform/metadata/MetadataItem.h"
 #include "tamsket/PropertyStore.h"
 

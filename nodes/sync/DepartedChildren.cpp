@@ -2,7 +2,6 @@
 
 #include <ranges>
 
-#include "nodes/children/LookupOptions.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"
 #include "nodes/volumes/VolumeFavorites.h"

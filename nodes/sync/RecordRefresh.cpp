@@ -4,7 +4,6 @@
 #include "foundation/Redaction.h"
 #include "fsinfo/providers/DetachedSyncRoots.h"
 #include "fsinfo/providers/ProviderDomains.h"
-#include "nodes/children/LookupOptions.h"
 #include "nodes/providers/CloudObservers.h"
 #include "nodes/providers/ProviderLog.h"
 #include "nodes/sync/SyncOptions.h"

@@ -20,6 +20,7 @@ inline constexpr NodeRequestOptions kSyncPrefetch{0x40000000};  // never list on
 inline constexpr NodeRequestOptions kSyncForce{0x400000};  // it joins no request that waits
 inline constexpr NodeRequestOptions kSyncReportCompletion{0x800000};
 
-// -- Clients
-inline constexpr NodeRequestOptions kSyncWithoutChildren{0x10000};  // for TNode::Synchronize
 inline constexpr NodeRequestOptions kSyncByClient{0x10000000};
+
+// After a write, and for a value that only the record's refresh can tell.
+inline constexpr NodeRequestOptions kRefreshRecord = kSyncByClient | kSyncRecordOnly;

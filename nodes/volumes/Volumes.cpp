@@ -8,7 +8,6 @@
 #include "foundation/Log.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/children/ChildrenList.h"
-#include "nodes/children/LookupOptions.h"
 #include "nodes/children/NodeIterator.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"

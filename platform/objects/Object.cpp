@@ -21,8 +21,17 @@ class AutoreleaseStack {
   }
 
   void Push(const ZvObject* owned) { fObjects.push_back(owned); }
-  size_t Size() const { return fObjects.size(); }
+  size_t Begin() {
+    ++fOpenScopes;
+    return fObjects.size();
+  }
+  void End(size_t start) {
+    ReleaseFrom(start);
+    if (fOpenScopes > 0) --fOpenScopes;
+  }
+  bool HasScope() const { return fOpenScopes > 0; }
 
+ private:
   // A destructor may autorelease more objects: they belong to the scope that is ending.
   void ReleaseFrom(size_t start) {
     while (fObjects.size() > start) {
@@ -32,8 +41,8 @@ class AutoreleaseStack {
     }
   }
 
- private:
   std::vector<const ZvObject*> fObjects;
+  size_t fOpenScopes = 0;
 };
 
 thread_local AutoreleaseStack tAutoreleased;
@@ -88,10 +97,13 @@ ZvObject::~ZvObject() {
 }
 
 size_t StAutoreleaseScope::Begin() {
-  return tThreadEnded ? 0 : tAutoreleased.Size();
+  return tThreadEnded ? 0 : tAutoreleased.Begin();
 }
 void StAutoreleaseScope::End(size_t start) {
-  if (!tThreadEnded) tAutoreleased.ReleaseFrom(start);
+  if (!tThreadEnded) tAutoreleased.End(start);
+}
+bool StAutoreleaseScope::IsOpen() {
+  return !tThreadEnded && tAutoreleased.HasScope();
 }
 
 void detail::Autorelease(const ZvObject* owned) {

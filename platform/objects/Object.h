@@ -36,6 +36,8 @@ class StAutoreleaseScope {
   static size_t Begin();
   static void End(size_t start);
 
+  static bool IsOpen();  // on this thread
+
  private:
   size_t fStart;
 };
