@@ -97,12 +97,17 @@ TRef<QkBundle*> QkBundle::main() {
   return TAutoRef<QkBundle*>(new QkBundle(nullptr, InformationOf(bundle.identifier.get())));
 }
 
+TRef<ZvString*> QkBundle::pathOfLibrary() {
+  Dl_info library;
+  if (dladdr(reinterpret_cast<const void*>(&GetMainBundle), &library) == 0) return nullptr;
+  return ZvString::withFileName(library.dli_fname);
+}
+
 QkBundle* QkBundle::own() {
   static QkBundle* const bundle = [] {
     TRef<QkStringRef> folder;
-    Dl_info library;
-    if (dladdr(reinterpret_cast<const void*>(&GetMainBundle), &library) != 0) {
-      const std::string_view file = library.dli_fname;
+    if (const TRef<ZvString*> path = pathOfLibrary()) {
+      const std::string_view file = path->utf8();
       folder = ZvString::withFileName(std::string(file.substr(0, file.rfind('/'))) + "/tamsket");
     }
     return new QkBundle(folder.get(), InformationOf("com.corvell.tamsket"_qk));

@@ -16,6 +16,7 @@ class QkBundle final : public ZvObject {
   static void setMainIdentifier(const char* identifier);  // UTF-8; null for none
   // This library's own bundle: the folder "tamsket" beside the library's file.
   static QkBundle* own();
+  static TRef<ZvString*> pathOfLibrary();  // null when the loader does not know it
   // The bundle in a folder, read anew at every call. Null when there is no folder.
   static TRef<QkBundle*> withURL(QkURLRef folder);
 

@@ -26,7 +26,6 @@ void RunBlock(Block& block);
 // one for timers and the one that polls descriptors. Each otherwise starts at its first use. They
 // and all workers keep the nice value of the thread that started them, and only root can take that
 // back. Waits while the system has no thread left; later calls do nothing.
-// LATER(client interface): NodeContextOpen calls this before it uses a queue.
 void StartLastingThreads();
 
 class DispatchQueue : public ZvObject {
