@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <mutex>
 
-#include "tamsket/Node.h"
+#include "tamsket/Core.h"
 
 class TContext {
  public:

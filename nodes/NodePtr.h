@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "platform/objects/ObjectSide.h"
-#include "tamsket/Node.h"
+#include "tamsket/Core.h"
 
 class TNode;
 

@@ -4,7 +4,7 @@
 // opened, and the last close ends the work. Any thread may call.
 #pragma once
 
-#include "tamsket/Node.h"
+#include "tamsket/Core.h"
 #include "tamsket/Status.h"
 
 VK_BEGIN_C

@@ -26,6 +26,10 @@ typedef const VK_CLASS QkDictionary* QkDictionaryRef;
 typedef const VK_CLASS QkError* QkErrorRef;
 typedef VK_CLASS QkFileSecurity* QkFileSecurityRef;
 
+// A node: a file, a folder, a volume or a virtual item of the live graph (Node.h). In C++20 it is a
+// WvNode (objects/Node.h).
+typedef VK_CLASS OpaqueNodeRef* NodeRef;
+
 // A place on the screen.
 typedef struct VKPoint {
   int16_t v;  // down

@@ -1,7 +1,13 @@
-// The handle of a node: a file, a folder, a volume or a virtual item of the live graph.
+// Nodes: well-known ones, what a node is, and what can be done with it.
 #pragma once
 
-#include "tamsket/Export.h"
+#include "tamsket/Core.h"
+#include "tamsket/NodeAttributes.h"
+#include "tamsket/NodeComparison.h"
+#include "tamsket/Permissions.h"
+#include "tamsket/SpecialNodes.h"
+#include "tamsket/Status.h"
 
-// It is an object, so QkRetain and QkRelease count it. In C++20 it is a WvNode (objects/Node.h).
-typedef VK_CLASS OpaqueNodeRef* NodeRef;
+VK_BEGIN_C
+
+VK_END_C

@@ -5,7 +5,7 @@
 // which. One request serves many calls, one after the other, and knows the task of the latest.
 #pragma once
 
-#include "tamsket/Node.h"
+#include "tamsket/Core.h"
 #include "tamsket/Status.h"
 
 typedef VK_CLASS OpaqueNodeRequest* NodeRequestRef;

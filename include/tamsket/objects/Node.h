@@ -11,7 +11,6 @@
 #include <string>
 #include <vector>
 
-#include "tamsket/Node.h"
 #include "tamsket/objects/Object.h"
 
 // The library's own. Clients only pass them on.

@@ -1,0 +1,3 @@
+#include "tamsket/Children.h"
+
+#include "api/ClientTest.h"

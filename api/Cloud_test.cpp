@@ -1,0 +1,3 @@
+#include "tamsket/Cloud.h"
+
+#include "api/ClientTest.h"

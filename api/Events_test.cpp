@@ -1,0 +1,3 @@
+#include "tamsket/Events.h"
+
+#include "api/ClientTest.h"

@@ -1,0 +1,3 @@
+#include "tamsket/Legacy.h"
+
+#include "api/Entry.h"

@@ -1,0 +1,3 @@
+#include "tamsket/Legacy.h"
+
+#include "api/ClientTest.h"

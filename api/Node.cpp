@@ -1,0 +1,3 @@
+#include "tamsket/Node.h"
+
+#include "api/Entry.h"

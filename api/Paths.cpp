@@ -1,0 +1,3 @@
+#include "tamsket/Paths.h"
+
+#include "api/Entry.h"

@@ -1,0 +1,3 @@
+#include "tamsket/Properties.h"
+
+#include "api/Entry.h"

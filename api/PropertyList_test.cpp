@@ -1,0 +1,3 @@
+#include "tamsket/PropertyList.h"
+
+#include "api/ClientTest.h"

@@ -1,0 +1,3 @@
+#include "tamsket/Volumes.h"
+
+#include "api/ClientTest.h"
