@@ -11,3 +11,7 @@ inline TRef<QkURLRef> CreateQkURLFromFSRef(const FSRef* reference) {
 inline bool FSRefFromQkURL(QkURLRef url, FSRef* reference) {
   return QkURLGetFSRef(url, reference);
 }
+
+// The URL that the descriptor holds, or that of the item which its reference or bookmark leads to.
+// Null when there is no such item, or the data are not of the type.
+TRef<QkURLRef> CreateQkURLFromZqDesc(const ZqDesc& descriptor);

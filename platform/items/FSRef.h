@@ -5,13 +5,8 @@
 // may call.
 #pragma once
 
-#include <cstdint>
-
 #include "platform/items/URL.h"
-
-struct FSRef {
-  uint8_t hidden[80];
-};
+#include "tamsket/Descriptor.h"
 
 bool QkURLGetFSRef(QkURLRef url, FSRef* reference);  // false when there is no such item
 // A URL of the item's path; null when the item is gone.
