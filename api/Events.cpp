@@ -1,3 +1,4 @@
 #include "tamsket/Events.h"
 
 #include "api/Entry.h"
+#include "api/PermissionInfo.h"

@@ -2,7 +2,7 @@
 // of them that are granted.
 #pragma once
 
-#include "tamsket/Export.h"
+#include "tamsket/Core.h"
 
 typedef uint32_t Permissions;
 
@@ -44,3 +44,17 @@ VK_ENUM(PermissionBit){
 // No question, and never part of an answer: on local volumes the caller acts with the rights of an
 // administrator.
 static const Permissions kPermissionAsAdministrator = 0x80000000u;
+
+// The owner, the group and the permission bits of an item.
+#pragma pack(push, 2)
+typedef struct FSPermissionInfo {
+  uint32_t owner;
+  uint32_t group;
+  uint8_t reserved;  // the library leaves it as it is
+  uint8_t access;    // the library sets it to 0
+  uint16_t mode;
+  // All of the above and the access list (ACL). Release it when the library has filled the record.
+  // In a record that you hand over it wins over the other fields, unless it is null.
+  QkFileSecurityRef security;
+} FSPermissionInfo;
+#pragma pack(pop)
