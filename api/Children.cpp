@@ -1,7 +1,49 @@
 #include "tamsket/Children.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "api/Entry.h"
+#include "events/tasks/CreateChildAtIndex.h"
 #include "nodes/children/NodeIterator.h"
+#include "platform/icons/ItemIcons.h"
+
+namespace {
+
+using Kind = FSInfoVirtualType;
+
+constexpr int64_t kLongestName = 255;
+constexpr uint32_t kLargestIndex = std::numeric_limits<int32_t>::max();
+
+// A client may hold a node longer than the library is open, but nothing is found or listed then.
+TNode* WhileOpen(NodeRef handle) {
+  return TNode::IsContextOpen() ? Weak(handle) : nullptr;
+}
+
+// Puts an entry into a list of the sidebar, or has a task do it.
+VKStatus Insert(TNode& container, const TNodePtr& target, uint32_t index,
+                const std::shared_ptr<PropertyMap>& properties, NodeRef* entry,
+                NodeRequestRef request) {
+  if (request) {
+    const auto child = TCreateChildAtIndex::Make(target, index, properties);
+    const auto box = TReferenceCounted::Make(RefCountedType::CreateChildAtIndex, child.get());
+    container.RequestTask(kTaskSetVirtualChildAtIndex, prNullProperty, TPropertyValue(box.get()),
+                          request, kNoOptions);
+    return kStatusOK;
+  }
+  TNodePtr proxy;
+  const VKStatus status = container.CreateNewVirtualChildProxy(target, index, proxy, properties);
+  if (status == kStatusOK) *entry = proxy.CopyAsNodeRef();
+  return status;
+}
+
+// A node that has neither a place on the disk nor one in its parent's list.
+TNodePtr MakeVirtualNode(NodeRef parent, Kind kind, QkStringRef name, uint32_t icon) {
+  return TNode::CreateNode(Weak(parent),
+                           std::make_shared<TFSInfo>(kind, name, SystemIcon(icon), TCatalogInfo()));
+}
+
+}  // namespace
 
 // -- Listing
 
@@ -10,9 +52,9 @@ VKStatus NodeNewIterator(NodeRef folder, NodeIteratorRef* iterator, NodeRequestR
   if (!iterator) return kStatusNoValue;
   *iterator = nullptr;
   return Entry([&] {
-    TNode* const node = Weak(folder);
-    if (!node) return kStatusNoValue;
-    if (!TNode::IsContextOpen()) return kStatusNoItem;
+    if (!Weak(folder)) return kStatusNoValue;
+    TNode* const node = WhileOpen(folder);
+    if (!node) return kStatusNoItem;
     *iterator = node->NewNodeIterator(request, options).release();
     return kStatusOK;
   });
@@ -68,7 +110,7 @@ VKStatus NodeGetChildrenCount(NodeRef folder, uint64_t* count) {
   if (!count) return kStatusNoValue;
   *count = 0;
   return Entry([&] {
-    TNode* const node = TNode::IsContextOpen() ? Weak(folder) : nullptr;
+    const TNode* const node = WhileOpen(folder);
     if (node) *count = static_cast<uint64_t>(node->GetChildrenCount());
     return TNode::WeakValidate(node);
   });
@@ -84,5 +126,143 @@ VKStatus NodeCopyEnumeratorError(NodeRef folder, QkErrorRef* error) {
     const VKStatus status = node->CopyEnumeratorError(reported);
     *error = reported.detach();
     return status;
+  });
+}
+
+// -- Finding
+
+VKStatus NodeCopyChildFromName(NodeRef folder, QkStringRef name, NodeRef* child,
+                               NodeRequestRef request) {
+  if (!child) return kStatusNoValue;
+  *child = nullptr;
+  return Entry([&] {
+    if (!folder || !qk_cast<QkStringRef>(name)) return kStatusNoValue;
+    TNode* const node = WhileOpen(folder);
+    if (!node) return kStatusNoItem;
+    const TString sought = name;
+    if (sought.Length() > kLongestName) return kStatusBadName;
+    if (request && !node->IsContainer() && !node->AliasIsContainer()) return kStatusNoValue;
+
+    TNodePtr found;
+    const VKStatus status = node->FindShownChild(sought, /*doNotProbe=*/request, found);
+    *child = found.CopyAsNodeRef();
+    if (!request) return status;
+    if (!found)
+      node->RequestTask(kTaskFindChild, prName, TPropertyValue(sought), request, kNoOptions);
+    return kStatusOK;
+  });
+}
+
+// -- Entries of the sidebar
+
+VKStatus NodeCreateNewVirtualChildAtIndexWithProperties(NodeRef container, NodeRef target,
+                                                        uint32_t index, PropertyListRef properties,
+                                                        NodeRef* entry, NodeRequestRef request) {
+  if (!entry) return kStatusNoValue;
+  *entry = nullptr;
+  return Entry([&] {
+    if (!container || !target) return kStatusNoValue;
+    TNode* const node = Valid(target);
+    TNode* const list = WhileOpen(container);
+    if (!node || !list) return kStatusNoItem;
+    const std::shared_ptr<PropertyMap> map = MapFromListRef(properties);
+    const bool hasAddress =
+        (map && map->contains(prKind)) || node->VirtualType() == Kind::MediaDevice;
+    if ((!hasAddress && !node->CopyURL()) || !list->IsVirtual()) return kStatusNoValue;
+    return Insert(*list, node, std::min(index, kLargestIndex), map, entry, request);
+  });
+}
+
+VKStatus NodeCreateNewVirtualChildAtIndex(NodeRef container, NodeRef target, uint32_t index,
+                                          NodeRef* entry, NodeRequestRef request) {
+  return NodeCreateNewVirtualChildAtIndexWithProperties(container, target, index,
+                                                        /*properties=*/nullptr, entry, request);
+}
+
+VKStatus NodeCreateVirtualChildAtIndexIn(NodeRef container, NodeRef target, uint32_t index,
+                                         NodeRef* entry) {
+  if (!entry) return kStatusNoValue;
+  *entry = nullptr;
+  return Entry([&] {
+    if (!container || !target) return kStatusNoValue;
+    TNode* const node = Valid(target);
+    if (!node) return kStatusNoItem;
+    if (node->IsVirtual()) return kStatusNoValue;
+    TNode* const list = WhileOpen(container);
+    if (!list) return kStatusNoItem;
+    return Insert(*list, node, index, /*properties=*/nullptr, entry, /*request=*/nullptr);
+  });
+}
+
+VKStatus NodeFindVirtualChild(NodeRef container, NodeRef target, NodeRef* entry, uint32_t* index) {
+  if (entry) *entry = nullptr;
+  if (index) *index = 0;
+  if (!entry || !index) return kStatusNoValue;
+  return Entry([&] {
+    const TNode* const list = WhileOpen(container);
+    TNode* const node = Weak(target);
+    if (!list || !node) return kStatusNoItem;
+    TNodePtr proxy;
+    const VKStatus status = list->FindVirtualProxyIn(node, proxy, *index);
+    *entry = proxy.CopyAsNodeRef();
+    return status;
+  });
+}
+
+VKStatus NodeSetVirtualChildIndex(NodeRef entry, uint32_t index, NodeRequestRef request) {
+  return Entry([&] {
+    TNode* const node = WhileOpen(entry);
+    if (!node) return kStatusNoItem;
+    if (!request) return node->SetIndex(index);
+    node->RequestTask(kTaskSetVirtualIndex, prNullProperty, TPropertyValue(index), request,
+                      kNoOptions);
+    return kStatusOK;
+  });
+}
+
+VKStatus NodeSetVirtualNodeIndex(NodeRef entry, uint32_t index) {
+  return NodeSetVirtualChildIndex(entry, index, /*request=*/nullptr);
+}
+
+VKStatus NodeRemoveVirtualNode(NodeRef entry) {
+  return Entry([&] {
+    TNode* const node = WhileOpen(entry);
+    return node ? node->RemoveVirtualNode() : kStatusNoItem;
+  });
+}
+
+bool NodeVirtualChildLocked(NodeRef entry) {
+  return Entry([&] {
+    const TNode* const node = Weak(entry);
+    return node && node->LockedInSidebar();
+  });
+}
+
+// -- Nodes of the client's own
+
+VKStatus NodeCreateNewVirtualNode(NodeRef parent, QkStringRef name, NodeRef target,
+                                  NodeRequestOptions /*options*/, NodeRef* node) {
+  if (!node) return kStatusNoValue;
+  *node = nullptr;
+  return Entry([&] {
+    if (!qk_cast<QkStringRef>(name)) return kStatusNoValue;
+    if (!TNode::IsContextOpen()) return kStatusNoItem;
+    const TNodePtr made =
+        MakeVirtualNode(parent, target ? Kind::Alias : Kind::Document, name, kGenericDocumentIcon);
+    made->SetAliasTarget(Weak(target), /*notify=*/true);
+    *node = made.CopyAsNodeRef();
+    return kStatusOK;
+  });
+}
+
+VKStatus NodeCreateNewVirtualFolder(NodeRef parent, QkStringRef name, const void* /*reserved*/,
+                                    NodeRef* folder) {
+  if (!folder) return kStatusNoValue;
+  *folder = nullptr;
+  return Entry([&] {
+    if (!qk_cast<QkStringRef>(name)) return kStatusNoValue;
+    if (!TNode::IsContextOpen()) return kStatusNoItem;
+    *folder = MakeVirtualNode(parent, Kind::Folder, name, kGenericFolderIcon).CopyAsNodeRef();
+    return kStatusOK;
   });
 }

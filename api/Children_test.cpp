@@ -4,9 +4,8 @@
 
 #include "api/ClientTest.h"
 #include "events/tasks/NodeRequest.h"
-#include "nodes/globals/GlobalNodes.h"
+#include "nodes/sidebar/SidebarTest.h"
 #include "platform/objects/Error.h"
-#include "tests/HeldQueue.h"
 
 namespace {
 
@@ -131,6 +130,200 @@ TEST_F(ChildrenTest, TheErrorOfAListingReplacesAnEarlierOne) {
     EXPECT_EQ(NodeCopyEnumeratorError(HandleOf(node).get(), &error), status);
     EXPECT_EQ(error, nullptr);
   }
+}
+
+// -- Finding
+
+class ChildLookupTest : public ChildrenTest {
+ protected:
+  // The status, and the path of the child if there is one.
+  using Answer = std::pair<VKStatus, std::string>;
+
+  Answer Found(const std::string& name) const { return {kStatusOK, At(name)}; }
+  static Answer Nothing(VKStatus status = kStatusOK) { return {status, ""}; }
+
+  Answer Find(const std::string& folder, const std::string& name,
+              NodeRequestRef request = nullptr) const {
+    NodeRef child = nullptr;
+    const VKStatus status =
+        NodeCopyChildFromName(Handle(folder).get(), Text(name).Held(), &child, request);
+    return {status, PathOf(NodeOf(TAutoRef(child)))};
+  }
+  // What the task of a look-up ends with. The call itself must have no answer yet.
+  Answer FindLater(const std::string& folder, const std::string& name) const {
+    const TRef<TNodeRequest*> request = TNodeRequest::Make(nullptr);
+    EXPECT_EQ(Find(folder, name, request->AsHandle()), Nothing());
+    Settle();
+    const TNodeTask::Ptr task = request->GetTask();
+    return task ? Answer(task->Status(), PathOf(task->GetNode())) : Nothing(kTaskQueued);
+  }
+
+ private:
+  static std::string PathOf(const TNodePtr& node) { return node ? node->Path().Str() : ""; }
+};
+
+TEST_F(ChildLookupTest, AChildIsFoundByTheNameThatIsShown) {
+  File("folder/a");
+  File("folder/b:c");
+  File("outside");
+  EXPECT_EQ(Find("folder", "a"), Found("folder/a"));
+  EXPECT_EQ(Find("folder", "b/c"), Found("folder/b:c"));
+  for (const char* name : {"none", "", ".", "..", "../outside"})
+    EXPECT_EQ(Find("folder", name), Nothing()) << name;
+  EXPECT_EQ(Find("folder", std::string(255, 'x')), Nothing());
+  EXPECT_EQ(Find("folder", std::string(256, 'x')), Nothing(kStatusBadName));
+  EXPECT_EQ(Find("outside", "a"), Nothing(kStatusNoValue));
+}
+
+TEST_F(ChildLookupTest, ALinkToAFolderIsLookedIntoAsThatFolder) {
+  File("folder/a");
+  MakeLink("link", "folder");
+  MakeLink("second", "link");
+  MakeLink("broken", "nowhere");
+  MakeLink("toFile", "folder/a");
+  EXPECT_EQ(Find("link", "a"), Found("folder/a"));
+  EXPECT_EQ(Find("second", "a"), Found("folder/a"));
+  EXPECT_EQ(Find("broken", "a"), Nothing(kStatusNoPath));
+  EXPECT_EQ(Find("toFile", "a"), Nothing(kStatusNoValue));
+}
+
+TEST_F(ChildLookupTest, WithARequestATaskFindsTheChildOrNoNode) {
+  File("folder/a");
+  File("folder/b/c");
+  MakeLink("link", "folder/b");
+  EXPECT_EQ(FindLater("folder", "a"), Found("folder/a"));
+  EXPECT_EQ(FindLater("link", "c"), Found("folder/b/c"));
+  EXPECT_EQ(FindLater("folder", "none"), Nothing());
+
+  const TRef<TNodeRequest*> request = TNodeRequest::Make(nullptr);
+  EXPECT_EQ(Find("folder", "a", request->AsHandle()), Found("folder/a"));
+  EXPECT_EQ(Find("folder/a", "b", request->AsHandle()), Nothing(kStatusNoValue));
+  EXPECT_FALSE(request->GetTask());
+}
+
+// -- Entries of the sidebar
+
+class SidebarEntriesTest : public SidebarTest {
+ protected:
+  void SetUp() override {
+    SidebarTest::SetUp();
+    Show(GlobalNode::kPlaces);
+  }
+
+  // Lent, as long as somebody else holds the node.
+  static NodeRef Lend(const TNodePtr& node) { return TNode::AsNodeRef(node.get()); }
+
+  // An entry of the favourites, for a folder or another node.
+  std::pair<VKStatus, TNodePtr> Add(const TNodePtr& target, uint32_t index,
+                                    NodeRequestRef request = nullptr,
+                                    PropertyListRef properties = nullptr) const {
+    return AddTo(fContainer, target, index, request, properties);
+  }
+  static std::pair<VKStatus, TNodePtr> AddTo(const TNodePtr& container, const TNodePtr& target,
+                                             uint32_t index, NodeRequestRef request = nullptr,
+                                             PropertyListRef properties = nullptr) {
+    NodeRef entry = nullptr;
+    const VKStatus status = NodeCreateNewVirtualChildAtIndexWithProperties(
+        Lend(container), Lend(target), index, properties, &entry, request);
+    return {status, TNode::NodeFromNodeRef(TAutoRef(entry).get())};
+  }
+};
+
+TEST_F(SidebarEntriesTest, AnEntryIsAddedFoundMovedAndRemoved) {
+  const auto [status, entry] = Add(FolderNode("a"), 0);
+  ASSERT_EQ(status, kStatusOK);
+  Add(FolderNode("b"), UINT32_MAX);
+  EXPECT_EQ(Listed(), "a b");
+
+  NodeRef found = nullptr;
+  uint32_t index = 9;
+  EXPECT_EQ(NodeFindVirtualChild(Lend(fContainer), Lend(Node("a")), &found, &index), kStatusOK);
+  EXPECT_EQ(TAutoRef(found).get(), Lend(entry));
+  EXPECT_EQ(index, 0u);
+  EXPECT_EQ(NodeFindVirtualChild(Lend(fContainer), Lend(Node()), &found, &index),
+            kStatusNoSuchThing);
+  EXPECT_EQ(found, nullptr);
+
+  EXPECT_EQ(NodeSetVirtualNodeIndex(Lend(entry), 1), kStatusOK);
+  EXPECT_EQ(Listed(), "b a");
+  EXPECT_FALSE(NodeVirtualChildLocked(Lend(entry)));
+  EXPECT_EQ(NodeRemoveVirtualNode(Lend(entry)), kStatusOK);
+  EXPECT_EQ(Listed(), "b");
+}
+
+TEST_F(SidebarEntriesTest, ATaskAddsOrMovesAnEntryAndEndsWithTheResult) {
+  const TRef<TNodeRequest*> request = TNodeRequest::Make(nullptr);
+  const auto statusOfTask = [&] {
+    Settle();
+    return request->GetTask()->Status();
+  };
+  uint32_t end = 0;
+  for (const char* name : {"a", "b", "c", "d"}) {
+    EXPECT_EQ(Add(FolderNode(name), end++, request->AsHandle()).first, kStatusOK);
+    EXPECT_EQ(statusOfTask(), kStatusOK);
+  }
+  ASSERT_TRUE(ComesToShow("a b c d"));
+  EXPECT_EQ(NodeSetVirtualChildIndex(Lend(Entry("a")), 2, request->AsHandle()), kStatusOK);
+  EXPECT_EQ(statusOfTask(), kStatusOK);
+  EXPECT_EQ(Listed(), "b c a d");
+
+  const TNodePtr gone = FileNode("gone");
+  std::filesystem::remove(At("gone"));
+  EXPECT_EQ(Add(gone, 0, request->AsHandle()).first, kStatusOK);
+  EXPECT_EQ(statusOfTask(), kStatusNoItem);
+}
+
+TEST_F(SidebarEntriesTest, OnlyAListTakesEntriesAndOnlyWhatLeadsSomewhere) {
+  const TNodePtr folder = FolderNode("a");
+  const TNodePtr document = TNode::CreateNode(
+      {}, std::make_shared<TFSInfo>(FSInfoVirtualType::Document, "mine", nullptr, TCatalogInfo()));
+  EXPECT_EQ(AddTo(Node(), folder, 0).first, kStatusNoValue);
+  EXPECT_EQ(Add(document, 0).first, kStatusNoValue);
+  EXPECT_EQ(Add({}, 0).first, kStatusNoValue);
+  NodeRef entry = nullptr;
+  EXPECT_EQ(NodeCreateVirtualChildAtIndexIn(Lend(fContainer), Lend(document), 0, &entry),
+            kStatusNoValue);
+  EXPECT_EQ(Listed(), "");
+
+  PropertyList properties;
+  (*properties.fMap)[prKind] = TPropertyValue(TString("smb://server/share"));
+  (*properties.fMap)[prName] = TPropertyValue(TString("Share"));
+  EXPECT_EQ(Add(document, 0, /*request=*/nullptr, ToNodePropertyListRef(&properties)).first,
+            kStatusOK);
+  EXPECT_EQ(NodeCreateVirtualChildAtIndexIn(Lend(fContainer), Lend(folder), 0, &entry), kStatusOK);
+  EXPECT_TRUE(TAutoRef(entry));
+  EXPECT_EQ(Listed(), "a Share");
+}
+
+TEST_F(SidebarEntriesTest, AListIsCompleteWhenItIsFirstListed) {
+  Add(FolderNode("a"), 0);
+  fClient.reset();
+  fContainer = nullptr;
+  Close();
+  Settle();
+  Open();
+  EXPECT_EQ(Children(TGlobalNodes::PlacesNode()), Names{"a"});
+}
+
+// -- Nodes of the client's own
+
+TEST_F(ChildrenTest, AClientMakesVirtualNodes) {
+  const TRef<NodeRef> file = FileHandle("file");
+  const auto make = [&](const TRef<NodeRef>& target) {
+    NodeRef node = nullptr;
+    EXPECT_EQ(NodeCreateNewVirtualNode(Handle().get(), "mine"_qk, target.get(), kNoOptions, &node),
+              kStatusOK);
+    return NodeOf(TAutoRef(node));
+  };
+  EXPECT_EQ(make(nullptr)->VirtualType(), FSInfoVirtualType::Document);
+  EXPECT_EQ(make(nullptr)->GetParent(), Node());
+  EXPECT_EQ(make(file)->GetAliasTarget(), NodeOf(file));
+
+  NodeRef folder = nullptr;
+  EXPECT_EQ(NodeCreateNewVirtualFolder(nullptr, "mine"_qk, nullptr, &folder), kStatusOK);
+  EXPECT_EQ(NodeOf(TAutoRef(folder))->Name(), "mine");
+  EXPECT_EQ(NodeCreateNewVirtualFolder(nullptr, nullptr, nullptr, &folder), kStatusNoValue);
+  EXPECT_EQ(folder, nullptr);
 }
 
 }  // namespace

@@ -125,6 +125,9 @@ class TNode {
   // volume's display name.
   TNodePtr FindChild(const TString& name, bool resync, bool doNotProbe);
   TNodePtr FindChildButDontSynchronize(const TString& name) const;
+  // By the name that is shown. An alias stands for the folder to which it leads, which without
+  // probing has to be known. No such child is no failure.
+  int32_t FindShownChild(const TString& name, bool doNotProbe, TNodePtr& child);
   TNodePtr FindOrCreateChild(const TFSInfo::Ptr& record);  // none in a removed folder
 
   // Adds and announces the child, and gives it its first properties. `child` becomes the node that

@@ -145,9 +145,11 @@ int32_t HandleFetchNodeRequest(const TNodeTask::Ptr& task, const TNodePtr&) {
 }
 
 int32_t HandleFindChild(const TNodeTask::Ptr& task, const TNodePtr& folder) {
-  const TString name = task->Value().As<TString>().value;
-  task->SetNode(folder->FindChild(name, /*resync=*/false, /*doNotProbe=*/false));
-  return kStatusOK;
+  TNodePtr child;
+  const int32_t status =
+      folder->FindShownChild(task->Value().As<TString>().value, /*doNotProbe=*/false, child);
+  task->SetNode(std::move(child));
+  return status;
 }
 
 // -- Aliases and sidebar entries

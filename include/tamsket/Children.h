@@ -68,4 +68,73 @@ VK_EXPORT VKStatus NodeGetChildrenCount(NodeRef folder, uint64_t* count);
 // released.
 VK_EXPORT VKStatus NodeCopyEnumeratorError(NodeRef folder, QkErrorRef* error);
 
+// -- Finding
+
+// Finds a child by the name that is shown (prName). A link or an alias of a folder is looked into
+// as that folder. When there is no such child, the answer is 0 and null; for an item without
+// children it is kStatusNoValue, and for a name of more than 255 UTF-16 units kStatusBadName.
+//
+// Without a request the disk is asked, too. With one, only a known child comes at once. Otherwise a
+// task of the kind kTaskFindChild looks on, and its node is then the child, or null.
+VK_EXPORT VKStatus NodeCopyChildFromName(NodeRef folder, QkStringRef name, NodeRef* child,
+                                         NodeRequestRef request);
+
+// -- Entries of the sidebar
+//
+// The lists of the sidebar (kSpecialNodeFavorites and the others of SpecialNodes.h) have virtual
+// children, which stand for items anywhere. The change is written at once. The list's children
+// follow a moment later, and the observers of the list hear of it.
+
+// Puts an entry for `target` at that index; a larger one than the last is the end. The target needs
+// a URL, unless it is a media device or the properties have prKind. They may be null, and say:
+//
+//   prName                           the entry's name, if not that of the target
+//   prKind                           a URL to which the entry leads, instead of the target's
+//   prObjectIdentifier               of the application or the provider to which the entry belongs
+//   prIsOstrelInSidebar, prIsOstrelLibraryInSidebar, prIsDataSeparatedOstrelInSidebar,
+//   prIsBaylineInSidebar             true for an entry of that kind
+//
+// kStatusNoValue when `container` is no virtual node. With a request the entry is put in by a task,
+// whose status is the result, and the output stays null.
+VK_EXPORT VKStatus NodeCreateNewVirtualChildAtIndexWithProperties(NodeRef container, NodeRef target,
+                                                                  uint32_t index,
+                                                                  PropertyListRef properties,
+                                                                  NodeRef* entry,
+                                                                  NodeRequestRef request);
+
+// The same without properties.
+VK_EXPORT VKStatus NodeCreateNewVirtualChildAtIndex(NodeRef container, NodeRef target,
+                                                    uint32_t index, NodeRef* entry,
+                                                    NodeRequestRef request);
+
+// The same for a target that is a real item. For any other it answers kStatusNoValue.
+VK_EXPORT VKStatus NodeCreateVirtualChildAtIndexIn(NodeRef container, NodeRef target,
+                                                   uint32_t index, NodeRef* entry);
+
+// The entry that stands for `target`, with its index. kStatusNoSuchThing when there is none.
+VK_EXPORT VKStatus NodeFindVirtualChild(NodeRef container, NodeRef target, NodeRef* entry,
+                                        uint32_t* index);
+
+// Moves an entry to another index. With a request a task does it, whose status is the result.
+VK_EXPORT VKStatus NodeSetVirtualChildIndex(NodeRef entry, uint32_t index, NodeRequestRef request);
+VK_EXPORT VKStatus NodeSetVirtualNodeIndex(NodeRef entry, uint32_t index);
+
+// Takes the entry out of its list, and hides a tag. kStatusNotRemovable for an entry that is
+// locked.
+VK_EXPORT VKStatus NodeRemoveVirtualNode(NodeRef entry);
+VK_EXPORT bool NodeVirtualChildLocked(NodeRef entry);
+
+// -- Nodes of the client's own
+//
+// These are in no list of children and nothing on the disk stands behind them. The parent, which
+// may be null, does not come to know of them.
+
+// A document, or with a target an alias of it. The options are ignored.
+VK_EXPORT VKStatus NodeCreateNewVirtualNode(NodeRef parent, QkStringRef name, NodeRef target,
+                                            NodeRequestOptions options, NodeRef* node);
+
+// `reserved` is ignored.
+VK_EXPORT VKStatus NodeCreateNewVirtualFolder(NodeRef parent, QkStringRef name,
+                                              const void* reserved, NodeRef* folder);
+
 VK_END_C

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "events/EventBatch.h"
+#include "foundation/PathName.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/sync/SyncOptions.h"
@@ -90,6 +91,18 @@ TNodePtr TNode::FindChild(const TString& name, bool resync, bool doNotProbe) {
       child->HandleSync(kSyncByClient | kSyncRecordOnly);
   }
   return child;
+}
+
+int32_t TNode::FindShownChild(const TString& name, bool doNotProbe, TNodePtr& child) {
+  child = {};
+  TNodePtr folder;
+  const NodeRequestOptions options = doNotProbe ? kKnownTargetOnly : kFollowDeeply | kResolveAgain;
+  if (const int32_t status = FollowAlias(folder, /*request=*/nullptr, options)) return status;
+  if (!folder->IsContainer()) return kStatusNoValue;
+  // A virtual folder knows its children by the name that is shown.
+  child = folder->FindChild(folder->IsVirtual() ? name : SlashesToColons(name), /*resync=*/false,
+                            doNotProbe);
+  return kStatusOK;
 }
 
 TNodePtr TNode::FindOrCreateChild(const TFSInfo::Ptr& record) {

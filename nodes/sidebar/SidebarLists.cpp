@@ -4,7 +4,6 @@
 
 #include "events/tasks/TaskKinds.h"
 #include "foundation/Preferences.h"
-#include "fsinfo/lists/SidebarLists.h"
 #include "nodes/Node.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sidebar/SidebarUpdateDisabler.h"
@@ -125,6 +124,27 @@ TRef<XjSharedFileListRef> TNode::GetOstrelDriveFileList() {
 
 TRef<XjSharedFileListRef> TNode::GetRecentDocumentsList() {
   return Open(gRecentDocuments, QkBundle::main()->identifier());
+}
+
+TRef<XjSharedFileListRef> OpenSidebarList(FSInfoVirtualType kind) {
+  TRef<XjSharedFileListRef> open = CopySidebarListRef(kind);
+  if (open || !TNode::IsContextOpen()) return open;
+  switch (kind) {
+    case FSInfoVirtualType::Places:
+      return TNode::GetPlacesFileList();
+    case FSInfoVirtualType::Devices:
+      return TNode::GetDevicesFileList();
+    case FSInfoVirtualType::Tag:
+      return TNode::GetProjectsFileList();
+    case FSInfoVirtualType::PublishedFolders:
+      return TNode::GetPublishedFoldersList();
+    case FSInfoVirtualType::CloudDrive:
+      return TNode::GetOstrelDriveFileList();
+    case FSInfoVirtualType::RecentDocuments:
+      return TNode::GetRecentDocumentsList();
+    default:
+      return nullptr;
+  }
 }
 
 void ReleaseSidebarLists() {

@@ -4,6 +4,7 @@
 #include "foundation/Redaction.h"
 #include "foundation/StatusTranslation.h"
 #include "nodes/Node.h"
+#include "nodes/sidebar/SidebarLists.h"
 #include "platform/items/URLText.h"
 #include "platform/lists/SharedFileList.h"
 #include "platform/sources/ProviderItem.h"
@@ -96,8 +97,8 @@ int32_t StatusOf(ErrorNumber error) {
 
 int32_t TNode::CreateNewVirtualChildProxy(const TNodePtr& target, uint32_t index, TNodePtr& proxy,
                                           const std::shared_ptr<PropertyMap>& properties) {
-  const TRef<XjSharedFileListRef> list = GetFSInfo()->CopyXjSharedFileListRef();
-  if (!target || !list || !IsContainer()) return kStatusNoItem;
+  const TRef<XjSharedFileListRef> list = IsContainer() ? OpenSidebarList(VirtualType()) : nullptr;
+  if (!target || !list) return kStatusNoItem;
 
   const NewEntry entry = EntryFor(*target, Wishes(properties.get()));
   const Item item =

@@ -6,6 +6,7 @@
 #include "nodes/children/ChildrenList.h"
 #include "nodes/providers/CloudObservers.h"
 #include "nodes/providers/ProviderLog.h"
+#include "nodes/sidebar/SidebarLists.h"
 #include "platform/lists/SharedFileList.h"
 #include "platform/network/BrowserNode.h"
 #include "platform/sources/CloudAccounts.h"
@@ -128,7 +129,7 @@ int32_t FetchVirtualChildren(TNode& container, Records& children) {
 
   // LATER(network browsers): first the nodes or endpoints of the container's browser, if that is
   // open, each with its position as its index.
-  if (const TRef<XjSharedFileListRef> list = record->CopyXjSharedFileListRef())
+  if (const TRef<XjSharedFileListRef> list = OpenSidebarList(record->VirtualType()))
     return AddListEntries(list.get(), record->VirtualType(), children);
   // LATER(searches): a record for each hit of the query, with a running index.
   return record->GetNodeQuery() ? kStatusNotSupported : kStatusOK;
