@@ -8,6 +8,8 @@
 #include "api/Entry.h"
 #include "foundation/Cast.h"
 #include "platform/files/FileSecurity.h"
+#include "platform/icons/Icon.h"
+#include "platform/items/LabelColors.h"
 #include "platform/items/URL.h"
 #include "platform/objects/Collections.h"
 #include "platform/objects/Error.h"
@@ -221,5 +223,28 @@ QkFileSecurityRef QkFileSecurityCreate(uint32_t owner, uint32_t group, uint32_t 
     if (group != kLeave) security->group = group;
     if (mode != kLeave) security->mode = mode & kPermissionBits;
     return security;
+  });
+}
+
+// -- Icons and labels
+
+IconRef QkIconCreateWithPictures(QkArrayRef pictures) {
+  if (!Checked(pictures)) return nullptr;
+  return Created([&]() -> TRef<IconRef> {
+    IconFamily family;
+    for (const TRef<ZvObject*>& picture : *pictures) {
+      family.images.push_back(JzImage::withPNG(qk_cast<QkDataRef>(picture.get())));
+      if (!family.images.back()) return nullptr;
+    }
+    return QkIcon::withFamilyData(family.data()->bytes());
+  });
+}
+
+bool QkLabelCopyColorAndName(int16_t label, QkColor* color, QkStringRef* name) {
+  return Entry([&] {
+    TRef<QkStringRef> localizedName;
+    if (!CopyLabelColorAndName(label, color, &localizedName)) return false;
+    if (name) *name = localizedName.detach();
+    return true;
   });
 }

@@ -7,6 +7,7 @@
 
 #include "platform/files/FileSecurity.h"
 #include "platform/objects/Error.h"
+#include "tests/SamplePictures.h"
 
 namespace {
 
@@ -79,6 +80,30 @@ TEST(Core, SecurityLeavesWhatIsMinusOne) {
   EXPECT_EQ(security->accessList, std::nullopt);
 }
 
+TEST(Core, AnIconShowsThePicturesThatItWasMadeOf) {
+  const auto png = [](uint32_t pixels) {
+    const std::string bytes = SamplePNG(pixels);
+    return TAutoRef(QkDataCreate(bytes.data(), bytes.size()));
+  };
+  const auto small = png(16), large = png(512);
+  const void* const pictures[] = {large.get(), small.get(), "no picture"_qk};
+  const TAutoRef icon(QkIconCreateWithPictures(TAutoRef(QkArrayCreate(pictures, 2)).get()));
+  const TAutoRef shown(static_cast<QkArrayRef>(QkCopyValueForKey(icon.get(), "pictures")));
+  ASSERT_EQ(QkArrayGetCount(shown.get()), 2u);
+  EXPECT_TRUE(QkEqual(QkArrayGetObjectAtIndex(shown.get(), 0), small.get()));
+  EXPECT_FALSE(QkIconCreateWithPictures(TAutoRef(QkArrayCreate(pictures, 3)).get()));
+  EXPECT_FALSE(QkIconCreateWithPictures(TAutoRef(QkArrayCreate(pictures, 0)).get()));
+}
+
+TEST(Core, LabelsHaveANameAndAColour) {
+  QkColor color = {};
+  QkStringRef name = nullptr;
+  ASSERT_TRUE(QkLabelCopyColorAndName(6, &color, &name));
+  EXPECT_EQ(Bytes(TAutoRef(name).get()), "Red");
+  EXPECT_GT(color.red, color.green);
+  EXPECT_FALSE(QkLabelCopyColorAndName(0, nullptr, nullptr));
+}
+
 TEST(Core, NullAndObjectsOfAnotherTypeGetEmptyAnswers) {
   for (const void* wrong : std::initializer_list<const void*>{nullptr, kQkNull}) {
     size_t length = 1;
@@ -99,6 +124,7 @@ TEST(Core, NullAndObjectsOfAnotherTypeGetEmptyAnswers) {
     EXPECT_FALSE(QkErrorGetDomain(static_cast<QkErrorRef>(wrong)));
     EXPECT_FALSE(QkErrorGetCode(static_cast<QkErrorRef>(wrong)));
     EXPECT_FALSE(QkCopyValueForKey(wrong, "key"));
+    EXPECT_FALSE(QkIconCreateWithPictures(static_cast<QkArrayRef>(wrong)));
   }
   const void* const withNull[] = {kQkNull, nullptr};
   EXPECT_FALSE(QkArrayCreate(withNull, 2));

@@ -354,7 +354,7 @@ class TFSInfo {
   // Null removes it. A failure leaves the old icon.
   int32_t SetCustomIcon(TRef<QkDataRef> family, bool elevated);
   // An icon of the theme is kept by its names alone where its pictures do not fit.
-  int32_t SetCustomIcon(const Icon& icon, bool elevated);
+  int32_t SetCustomIcon(const QkIcon& icon, bool elevated);
 
   // -- Metadata, search hits and last use (metadata/)
 

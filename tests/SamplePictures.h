@@ -20,5 +20,5 @@ inline TRef<IconRef> SampleIcon(const std::string& rest) {
   const std::string png = SamplePNG(16, rest);
   const TRef<JzImageRef> image =
       JzImage::withPNG(ZvData::with(std::vector<uint8_t>(png.begin(), png.end())).get());
-  return Icon::withFamilyData(IconFamily{.images = {image}}.data()->bytes());
+  return QkIcon::withFamilyData(IconFamily{.images = {image}}.data()->bytes());
 }

@@ -46,7 +46,7 @@ int16_t NearestLabel(uint16_t red, uint16_t green, uint16_t blue) {
   int16_t nearest = 1;
   double least = std::numeric_limits<double>::max();
   for (size_t i = 0; i < kLabelColors.size(); ++i) {
-    const LabelColor& label = kLabelColors[i];
+    const QkColor& label = kLabelColors[i].color;
     const double r = red - label.red, g = green - label.green, b = blue - label.blue;
     const double distance = r * r + g * g + b * b;
     if (distance >= least) continue;

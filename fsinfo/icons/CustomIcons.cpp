@@ -81,7 +81,7 @@ int32_t TFSInfo::SetCustomIcon(TRef<QkDataRef> family, bool elevated) {
   return status;
 }
 
-int32_t TFSInfo::SetCustomIcon(const Icon& icon, bool elevated) {
+int32_t TFSInfo::SetCustomIcon(const QkIcon& icon, bool elevated) {
   const int32_t status = SetCustomIcon(icon.familyData(), elevated);
   // A theme's pictures take 10 to 80 KB, more than ext4 keeps in a fork. Its names do as well.
   if (status != kStatusDiskFull || icon.isCustom()) return status;

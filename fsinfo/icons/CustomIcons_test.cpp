@@ -152,7 +152,7 @@ TEST_F(CustomIconsTest, AnIconOfTheThemeWhosePicturesDoNotFitKeepsItsNames) {
   home.MakeFolder(".icons/hicolor/16");
   home.Write(".icons/hicolor/index.theme", "[Icon Theme]\nDirectories=16\n");
   home.Write(".icons/hicolor/16/huge.png", SamplePNG(16, std::string(100'000, 'x')));
-  const TRef<IconRef> ofTheme = Icon::withNames({"huge"});
+  const TRef<IconRef> ofTheme = QkIcon::withNames({"huge"});
   File("file");
   ASSERT_EQ(Give("file", ofTheme), kStatusOK);
   EXPECT_TRUE(QkEqual(Shown("file")->names(), ofTheme->names()));

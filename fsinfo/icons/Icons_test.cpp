@@ -187,7 +187,7 @@ TEST_F(IconsTest, AVirtualRecordKeepsTheIconThatItWasGiven) {
 TEST_F(IconsTest, TheSidebarShowsTheIconOfTheServerOrOfTheListEntry) {
   const TFSInfo::Ptr server = Server("inode/directory"_qk);
   EXPECT_EQ(ValueOf<TRef<IconRef>>(server, prSidebarIconRef),
-            Icon::withNames({"folder-symbolic", "folder"}));
+            QkIcon::withNames({"folder-symbolic", "folder"}));
   EXPECT_EQ(server->FetchXqSymbol()->name()->utf8(), "folder-symbolic");
   EXPECT_THAT(Differences(server, Server("image/png"_qk)),
               UnorderedElementsAre(prSidebarIconRef, prIconRef));

@@ -12,8 +12,6 @@
 #include "platform/lists/SharedFileList.h"
 #include "platform/objects/UnfairLock.h"
 
-using IconRef = class Icon*;
-
 // The entry is hidden or shown because its volume went or came, not because the user chose so.
 inline constexpr NodeRequestOptions kForVolumeChange{0x80};
 

@@ -14,7 +14,6 @@
 
 class TNWBrowser;
 class ZbType;
-using IconRef = class Icon*;
 
 inline ZvString* const kSkimletTypeIdentifier = "com.corvell.skimlet"_qk;
 

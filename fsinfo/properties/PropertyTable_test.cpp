@@ -115,7 +115,7 @@ std::vector<Row> Rows() {
       {prIconRef,
        "icnr",
        All(kOK),
-       Value(Icon::withNames({"in-no-theme"})),
+       Value(QkIcon::withNames({"in-no-theme"})),
        {kOK, kOK, kStatusBadParameter, kNoURL}},
       {prHasCustomIcon, "bool"},
       {prSidebarIconRef, "icnr"},

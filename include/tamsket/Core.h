@@ -1,5 +1,5 @@
-// The objects that the library takes and returns: strings, URLs, numbers, dates, data, collections
-// and errors.
+// The objects that the library takes and returns: strings, URLs, numbers, dates, data, collections,
+// errors and icons.
 //
 // Objects count their references. What a function with Create or Copy in its name returns belongs
 // to the caller, who gives it back with QkRelease; it is null when memory ran out. What a function
@@ -25,6 +25,7 @@ typedef const VK_CLASS QkArray* QkArrayRef;
 typedef const VK_CLASS QkDictionary* QkDictionaryRef;
 typedef const VK_CLASS QkError* QkErrorRef;
 typedef VK_CLASS QkFileSecurity* QkFileSecurityRef;
+typedef VK_CLASS QkIcon* IconRef;
 
 // A node: a file, a folder, a volume or a virtual item of the live graph (Node.h). In C++20 it is a
 // WvNode (objects/Node.h).
@@ -164,5 +165,25 @@ VK_EXPORT int64_t QkErrorGetCode(QkErrorRef error);
 // What an item is to get: owner, group and the permission bits of the mode. As with chown, -1
 // leaves one of them as the item has it. The item's access list (ACL) stays.
 VK_EXPORT QkFileSecurityRef QkFileSecurityCreate(uint32_t owner, uint32_t group, uint32_t mode);
+
+// -- Icons and labels
+
+// The library draws nothing. QkCopyValueForKey gives what a client needs to draw an icon: "names",
+// strings for the desktop's icon theme with the best first, and "pictures", the PNG files of a
+// custom icon as data with the smallest first. One of the two may be empty. Equal icons are one
+// object while anyone holds it, so compare the pointers.
+
+// A custom icon of one or more PNG files. Null when one of the objects is no such data.
+VK_EXPORT IconRef QkIconCreateWithPictures(QkArrayRef pictures);
+
+typedef struct QkColor {
+  uint16_t red;
+  uint16_t green;
+  uint16_t blue;
+} QkColor;
+
+// The colour of an item's label (prLabel), and its name in the user's language. Either answer may
+// be left out. False, and no change, for a number that is not 1 to 7.
+VK_EXPORT bool QkLabelCopyColorAndName(int16_t label, QkColor* color, QkStringRef* name);
 
 VK_END_C

@@ -13,9 +13,7 @@
 #include "platform/icons/IconFamily.h"
 #include "platform/objects/Collections.h"
 
-using IconRef = class Icon*;
-
-class Icon final : public ZvObject {
+class QkIcon final : public ZvObject {
  public:
   // The icon of these theme names, the best first. It lives for ever and costs nothing to hold.
   static IconRef withNames(std::span<const std::string_view> names);
@@ -43,8 +41,8 @@ class Icon final : public ZvObject {
   template <class>
   friend class InternedObjects;
 
-  explicit Icon(IconFamily family, bool isCustom = true);
-  ~Icon() override;
+  explicit QkIcon(IconFamily family, bool isCustom = true);
+  ~QkIcon() override;
 
   const IconFamily& value() const { return fFamily; }
   static size_t KeyOf(const IconFamily& family) { return family.hash(); }

@@ -27,7 +27,7 @@ class IconThemeTest : public testing::Test {
   std::string Found() const {
     const IconTheme theme("mine", {fHome.Path(".icons"), fHome.Path("system")});
     std::string found;
-    for (const auto& image : theme.images(*Icon::withNames({"exact", "vague"})->names())) {
+    for (const auto& image : theme.images(*QkIcon::withNames({"exact", "vague"})->names())) {
       const auto text = image->png()->bytes().subspan(SamplePNG(0).size());
       found += std::string(text.begin(), text.end()) + ":" + std::to_string(image->pixels()) + " ";
     }
@@ -68,8 +68,8 @@ TEST_F(IconThemeTest, AnIconOfTheUsersThemeBecomesACustomOneWithItsPictures) {
   fHome.Write(".config/gtk-3.0/settings.ini", "[Settings]\ngtk-icon-theme-name=mine\n");
   Theme("mine");
   Picture("mine", "exact", 32);
-  const IconRef named = Icon::withNames({"exact"});
-  const TRef<IconRef> custom = Icon::withFamilyData(named->familyData()->bytes());
+  const IconRef named = QkIcon::withNames({"exact"});
+  const TRef<IconRef> custom = QkIcon::withFamilyData(named->familyData()->bytes());
   std::filesystem::remove_all(fHome.Path(".icons"));
 
   EXPECT_THAT(IconFamily::parse(named->familyData()->bytes())->images, testing::IsEmpty());

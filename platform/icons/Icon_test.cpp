@@ -20,16 +20,16 @@ TRef<ZvData*> FamilyData(ZvString* name) {
 }
 
 TEST(Icon, IsOneObjectForOneListOfNames) {
-  EXPECT_EQ(Icon::withNames({"a", "b"}), Icon::withNames({"a", "b"}));
-  EXPECT_NE(Icon::withNames({"a", "b"}), Icon::withNames({"b", "a"}));
-  EXPECT_NE(Icon::withNames({"a", "b"}), Icon::withNames({"ab"}));
+  EXPECT_EQ(QkIcon::withNames({"a", "b"}), QkIcon::withNames({"a", "b"}));
+  EXPECT_NE(QkIcon::withNames({"a", "b"}), QkIcon::withNames({"b", "a"}));
+  EXPECT_NE(QkIcon::withNames({"a", "b"}), QkIcon::withNames({"ab"}));
 }
 
 TEST(Icon, IsOneObjectForOnePictureWhileSomebodyHoldsIt) {
   TRef<IconRef> icon = SampleIcon("cat");
   for (int i = 0; i < 100; ++i) EXPECT_NE(SampleIcon(std::to_string(i)), icon);
   EXPECT_EQ(SampleIcon("cat"), icon);
-  EXPECT_EQ(Icon::withFamilyData(icon->familyData()->bytes()), icon);
+  EXPECT_EQ(QkIcon::withFamilyData(icon->familyData()->bytes()), icon);
 
   const TWeakRef<IconRef> weak(icon.get());
   icon = nullptr;
@@ -49,7 +49,7 @@ TEST(Icon, IsSharedByThreadsThatMakeAndDropIt) {
 }
 
 TEST(Icon, GivesClientsItsPicturesWithTheSmallestFirst) {
-  const TRef<IconRef> icon = Icon::withFamilyData(FamilyData("folder"_qk)->bytes());
+  const TRef<IconRef> icon = QkIcon::withFamilyData(FamilyData("folder"_qk)->bytes());
   const TRef<ZvArray*> files =
       ZvArray::with({Image(16)->png()->copy(), Image(32)->png()->copy(), Image(48)->png()->copy()});
   EXPECT_TRUE(QkEqual(icon->valueForKey("pictures").get(), files.get()));
@@ -59,24 +59,24 @@ TEST(IconFamily, RefusesDataThatIsCutShortAndSurvivesAnyWrongByte) {
   const TRef<ZvData*> data = FamilyData("folder"_qk);
   const std::span<const uint8_t> bytes = data->bytes();
   for (size_t i = 0; i < bytes.size(); ++i) {
-    EXPECT_EQ(Icon::withFamilyData(std::vector(bytes.begin(), bytes.begin() + i)), nullptr) << i;
+    EXPECT_EQ(QkIcon::withFamilyData(std::vector(bytes.begin(), bytes.begin() + i)), nullptr) << i;
     std::vector damaged(bytes.begin(), bytes.end());
     damaged[i] ^= 0xFF;
-    if (const TRef<IconRef> icon = Icon::withFamilyData(damaged)) {
-      EXPECT_EQ(Icon::withFamilyData(icon->familyData()->bytes()), icon) << i;
+    if (const TRef<IconRef> icon = QkIcon::withFamilyData(damaged)) {
+      EXPECT_EQ(QkIcon::withFamilyData(icon->familyData()->bytes()), icon) << i;
     }
   }
 }
 
 TEST(IconFamily, RefusesANameThatIsAPathAndAPictureThatIsNone) {
-  EXPECT_EQ(Icon::withFamilyData(FamilyData("../../secret"_qk)->bytes()), nullptr);
+  EXPECT_EQ(QkIcon::withFamilyData(FamilyData("../../secret"_qk)->bytes()), nullptr);
   EXPECT_EQ(JzImage::withPNG(ZvData::with(std::vector<uint8_t>(100, 'x')).get()), nullptr);
 }
 
 TEST(VyIcon, HasTheSymbolicFormOfItsBestName) {
-  const TRef<VyIcon*> icon = VyIcon::withBinding(Icon::withNames({"user-home", "folder"}));
+  const TRef<VyIcon*> icon = VyIcon::withBinding(QkIcon::withNames({"user-home", "folder"}));
   EXPECT_EQ(icon->symbol()->name()->utf8(), "user-home-symbolic");
-  const TRef<VyIcon*> symbolic = VyIcon::withBinding(Icon::withNames({"user-home-symbolic"}));
+  const TRef<VyIcon*> symbolic = VyIcon::withBinding(QkIcon::withNames({"user-home-symbolic"}));
   EXPECT_TRUE(QkEqual(icon->symbol(), symbolic->symbol()));
   EXPECT_EQ(VyIcon::withBinding(SampleIcon("cat").get())->symbol(), nullptr);
 }

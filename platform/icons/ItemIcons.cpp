@@ -18,15 +18,15 @@ IconRef IconOfDeclaredType(const ZbType* type) {
   if (type == ZbTypeApplication()) return SystemIcon(kGenericApplicationIcon);
   if (type == ZbTypeItem() || type == ZbTypeData()) return SystemIcon(kGenericDocumentIcon);
 
-  static auto& icons = *new LastingTable<const ZbType*, Icon>;
+  static auto& icons = *new LastingTable<const ZbType*, QkIcon>;
   return icons.findOrMake(type, [type] {
     const std::vector<std::string_view> names(type->iconNames().begin(), type->iconNames().end());
-    return Icon::withNames(names);
+    return QkIcon::withNames(names);
   });
 }
 
 IconRef SidebarVariant(IconRef icon) {
-  static auto& icons = *new LastingTable<IconRef, Icon>;
+  static auto& icons = *new LastingTable<IconRef, QkIcon>;
   return icons.findOrMake(icon, [icon] {
     const size_t count = icon->names()->count();
     std::vector<std::string> names(2 * count);
@@ -34,7 +34,7 @@ IconRef SidebarVariant(IconRef icon) {
       names[count + i] = static_cast<QkStringRef>(icon->names()->objectAtIndex(i))->utf8();
       names[i] = SymbolicIconName(names[count + i]);
     }
-    return Icon::withNames(std::vector<std::string_view>(names.begin(), names.end()));
+    return QkIcon::withNames(std::vector<std::string_view>(names.begin(), names.end()));
   });
 }
 
@@ -75,15 +75,15 @@ IconRef SystemIcon(uint32_t type) {
     IconRef icon;
   };
   static const std::array<Row, 9> kRows = {{
-      {kGenericDocumentIcon, Icon::withNames({"text-x-generic"})},
-      {kGenericFolderIcon, Icon::withNames({"folder"})},
-      {kGenericApplicationIcon, Icon::withNames({"application-x-executable"})},
-      {kGenericHardDiskIcon, Icon::withNames({"drive-harddisk"})},
-      {kGenericFileServerIcon, Icon::withNames({"folder-remote", "network-server"})},
-      {kComputerIcon, Icon::withNames({"computer"})},
-      {kQueryIcon, Icon::withNames({"folder-saved-search", "system-search"})},
-      {kPlaceholderIcon, Icon::withNames({"content-loading", "image-loading"})},
-      {kSearchIndexItemIcon, Icon::withNames({"emblem-shared", "text-x-generic"})},
+      {kGenericDocumentIcon, QkIcon::withNames({"text-x-generic"})},
+      {kGenericFolderIcon, QkIcon::withNames({"folder"})},
+      {kGenericApplicationIcon, QkIcon::withNames({"application-x-executable"})},
+      {kGenericHardDiskIcon, QkIcon::withNames({"drive-harddisk"})},
+      {kGenericFileServerIcon, QkIcon::withNames({"folder-remote", "network-server"})},
+      {kComputerIcon, QkIcon::withNames({"computer"})},
+      {kQueryIcon, QkIcon::withNames({"folder-saved-search", "system-search"})},
+      {kPlaceholderIcon, QkIcon::withNames({"content-loading", "image-loading"})},
+      {kSearchIndexItemIcon, QkIcon::withNames({"emblem-shared", "text-x-generic"})},
   }};
   for (const Row& row : kRows) {
     if (row.type == type) return row.icon;

@@ -67,7 +67,7 @@ TEST_F(ItemIconsTest, TypeInformationGoesBySuffixThenByCode) {
 
 TEST_F(ItemIconsTest, TheSidebarVariantHasTheSymbolicNamesFirst) {
   EXPECT_EQ(IconOfTypeIdentifier("inode/directory"_qk, IconVariant::Sidebar),
-            Icon::withNames({"folder-symbolic", "folder"}));
+            QkIcon::withNames({"folder-symbolic", "folder"}));
 }
 
 TEST_F(ItemIconsTest, ACustomIconCountsOnlyWithItsFlag) {

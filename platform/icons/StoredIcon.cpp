@@ -14,7 +14,7 @@ namespace {
 constexpr uint64_t kLargestIconFile = 32 << 20;
 
 TRef<IconRef> IconOf(const TRef<QkDataRef>& family) {
-  return family ? Icon::withFamilyData(family->bytes()) : nullptr;
+  return family ? QkIcon::withFamilyData(family->bytes()) : nullptr;
 }
 
 }  // namespace

@@ -5,7 +5,7 @@
 namespace {
 
 TEST(LabelColors, AreNumberedFromOneToSeven) {
-  RGBColor color = {};
+  QkColor color = {};
   TRef<QkStringRef> name;
   EXPECT_FALSE(CopyLabelColorAndName(0, &color, &name));
   EXPECT_FALSE(CopyLabelColorAndName(8, &color, &name));
@@ -14,7 +14,7 @@ TEST(LabelColors, AreNumberedFromOneToSeven) {
   ASSERT_TRUE(CopyLabelColorAndName(1, nullptr, &name));
   EXPECT_EQ(name->utf8(), "Gray");
   ASSERT_TRUE(CopyLabelColorAndName(7, &color, nullptr));
-  EXPECT_EQ(color.green, kLabelColors.back().green);
+  EXPECT_EQ(color.green, kLabelColors.back().color.green);
 }
 
 }  // namespace

@@ -11,14 +11,14 @@ IconRef XjSharedFileListItemCopyIconRef(XjSharedFileListItemRef item) {
   if (const ZvObject* const special = properties.get(kXjSharedFileListSpecialItemIdentifier)) {
     if (QkEqual(special, kXjSharedFileListItemIsComputer)) return SystemIcon(kComputerIcon);
     if (QkEqual(special, kXjSharedFileListItemIsRemoteDisc))
-      return Icon::withNames({"media-optical"});
+      return QkIcon::withNames({"media-optical"});
     if (QkEqual(special, kXjSharedFileListItemIsNetwork) ||
         QkEqual(special, kXjSharedFileListItemIsMeetingRoom))
-      return Icon::withNames({"network-workgroup"});
-    return Icon::withNames({"folder-remote", "folder"});  // a cloud drive or a provider
+      return QkIcon::withNames({"network-workgroup"});
+    return QkIcon::withNames({"folder-remote", "folder"});  // a cloud drive or a provider
   }
   if (is(kXjSharedFileListItemIsEjectableVolume))
-    return Icon::withNames({"drive-removable-media", "drive-harddisk"});
+    return QkIcon::withNames({"drive-removable-media", "drive-harddisk"});
   if (is(kXjSharedFileListItemTargetIsVolume)) return SystemIcon(kGenericHardDiskIcon);
   if (is(kXjSharedFileListItemTargetIsDirectory)) return SystemIcon(kGenericFolderIcon);
   const auto* const name =
