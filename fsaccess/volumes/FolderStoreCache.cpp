@@ -28,12 +28,12 @@ Store FolderStoreCache::Enter(const TString& name, const Store& store) {
   return fStoresByName.try_emplace(name, store).first->second;
 }
 
-void FolderStoreCache::Replace(uint64_t folder, Store store) {
+Store FolderStoreCache::Replace(uint64_t folder, Store store) {
   const std::lock_guard guard(fLock);
-  // The old one goes with the argument, after the lock.
   Store& entry = fStoresByID[folder];
   entry.swap(store);
   if (!entry) fStoresByID.erase(folder);
+  return store;
 }
 
 void FolderStoreCache::ForgetIfUnused(uint64_t folder) {

@@ -23,7 +23,7 @@ class FolderStoreCache {
   Store Enter(uint64_t folder, const Store& store);
   Store Enter(const TString& name, const Store& store);
 
-  void Replace(uint64_t folder, Store store);  // null for none
+  Store Replace(uint64_t folder, Store store);  // null for none; gives the old one
   // If it is empty and clean, and nobody else holds it. Such a store can be asked under the lock.
   void ForgetIfUnused(uint64_t folder);
 

@@ -131,7 +131,6 @@ class TFSVolumeInfo : public VolumeRegistry, public ListingSettings, public List
   void MapExtendedPropertyStore(const IItemRecord::Ptr& folder, Store store);
   void RemoveProperties(uint64_t folderID, const TString& name);
   void ForgetStoreIfUnused(uint64_t folderID) { fStores.ForgetIfUnused(folderID); }
-  void ClearVKStoreCache();
 
   // Writes the dirty stores: at once when forced or when none were for five seconds, else later,
   // on the sync queue. A virtual volume has no timer; it waits for the next call.
@@ -139,7 +138,7 @@ class TFSVolumeInfo : public VolumeRegistry, public ListingSettings, public List
   static void FlushVolumes(bool force);
   // The same, but the caller writes what is to be written now.
   void CopyDirtyStores(bool force, std::vector<Store>* out);
-  void FlushPropertyStores();  // writes them all and forgets them
+  void FlushPropertyStores();  // writes them all and forgets them, with what was mapped
   void LowLevelFlush() const;  // waits until all that was written to the volume is on its disk
 
   static void SetTimerToHandleFlushRequest(ROSPVolumeID volume, uint64_t deadline);

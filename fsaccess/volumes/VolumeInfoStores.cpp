@@ -61,16 +61,14 @@ Store TFSVolumeInfo::GetExtendedPropertyStore(const IItemRecord::Ptr& folder, bo
 }
 
 void TFSVolumeInfo::MapExtendedPropertyStore(const IItemRecord::Ptr& folder, Store store) {
-  if (const uint64_t identifier = folder->GetObjectIdentifier())
-    fStores.Replace(identifier, std::move(store));
+  const uint64_t identifier = folder->GetObjectIdentifier();
+  if (identifier == 0) return;
+  // A flush may hold the old store and not be done. The folder's next store reads the file.
+  if (const Store old = fStores.Replace(identifier, std::move(store))) old->FlushChanges();
 }
 
 void TFSVolumeInfo::RemoveProperties(uint64_t folderID, const TString& name) {
   if (const Store store = fStores.Find(folderID)) store->RemovePropertiesForName(name);
-}
-
-void TFSVolumeInfo::ClearVKStoreCache() {
-  fStores.TakeThoseOfFolders();
 }
 
 // -- Flushing

@@ -65,7 +65,7 @@ TEST_F(Reopening, TheLastCloseWritesTheStores) {
     ASSERT_EQ(Put(file, prWayfenComment, TString(comment)), kStatusOK);
   const TNode::Volume volume = file->GetVolumeInfo();
   Close();
-  volume->ClearVKStoreCache();
+  volume->FlushPropertyStores();
   Open();
   EXPECT_EQ(ValueOf<TString>(Node("a"), prWayfenComment), "second, too soon to be written at once");
 }

@@ -238,7 +238,7 @@ TEST_F(PropertyStoreTest, IsMadeAndFlushedByItsVolume) {
   volume->Flush(true);
   EXPECT_EQ(Saved(), "a:cmmt");
   EXPECT_FALSE(store->IsDirty());
-  volume->ClearVKStoreCache();
+  volume->FlushPropertyStores();
 }
 
 TEST(DirtyMark, OutlastsAFlushThatBeganBeforeTheLastChange) {

@@ -65,7 +65,7 @@ TEST_F(VolumeStoresTest, AllWhoAskForAFoldersStoreGetTheSame) {
   fPath = fFolder.MakeFolder("other");
   fVolume->MapExtendedPropertyStore(VolumeRecords::Item(fPath), stores[0]);
   EXPECT_EQ(Cached(), stores[0]);
-  fVolume->ClearVKStoreCache();
+  fVolume->FlushPropertyStores();
   EXPECT_FALSE(Cached(false));
 }
 
@@ -84,7 +84,7 @@ TEST_F(VolumeStoresTest, TheContainerOfProvidersKeepsItsStoresByName) {
         std::make_shared<TestItemRecord>(FSInfoVirtualType::ProviderDomains, name), false);
   };
   const TFSVolumeInfo::Store store = storeOf("a");
-  fVolume->ClearVKStoreCache();
+  fVolume->FlushPropertyStores();
   EXPECT_EQ(storeOf("a"), store);
   EXPECT_NE(storeOf("b"), store);
 }
