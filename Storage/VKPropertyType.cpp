@@ -20,28 +20,28 @@ VKPropertyType PropertyDataTypeToVKPropertyType(PropertyDataType type) {
     case "ucom"_4cc:
     case "ushr"_4cc:
     case "zvob"_4cc:
-      return VKPropertyType::Object;
+      return kVKPropertyObject;
     case "tiny"_4cc:
-      return VKPropertyType::Byte;
+      return kVKPropertyByte;
     case "shor"_4cc:
-      return VKPropertyType::Int16;
+      return kVKPropertyInt16;
     case "long"_4cc:
-      return VKPropertyType::Int32;
+      return kVKPropertyInt32;
     case "comp"_4cc:
-      return VKPropertyType::Int64;
+      return kVKPropertyInt64;
     case "type"_4cc:
-      return VKPropertyType::Code;
+      return kVKPropertyCode;
     case "tpnt"_4cc:
-      return VKPropertyType::Point;
+      return kVKPropertyPoint;
     case "dutc"_4cc:
-      return VKPropertyType::Date;
+      return kVKPropertyDateTime;
     case "qkat"_4cc:
-      return VKPropertyType::Time;
+      return kVKPropertyTime;
     case "ustr"_4cc:
-      return VKPropertyType::String;
+      return kVKPropertyString;
     case "blob"_4cc:
-      return VKPropertyType::Blob;
+      return kVKPropertyData;
     default:
-      return VKPropertyType::Other;
+      return kVKPropertyBool;
   }
 }
