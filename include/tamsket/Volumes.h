@@ -1,7 +1,12 @@
-// What can be asked about the volume of a node.
+// The volume that a node lies on: what can be asked about it, and having it leave.
+//
+// Each call takes any node of the volume. For a handle that is null or no node the answer is
+// kStatusNoItem, false or null. Any thread may call.
 #pragma once
 
-#include "tamsket/Export.h"
+#include "tamsket/Core.h"
+#include "tamsket/Status.h"
+#include "tamsket/Tasks.h"
 
 // Yes-or-no questions, many in one word. The answer has the bits of those that hold.
 typedef uint32_t VolumeAttributes;
@@ -27,3 +32,53 @@ VK_CONSTANT(VolumeAttributes, kVolumeAttributeShowsCapacity, 0x80000);
 VK_CONSTANT(VolumeAttributes, kVolumeAttributeAllowsPermissionChanges, 0x100000);
 VK_CONSTANT(VolumeAttributes, kVolumeAttributeBackupRole, 0x200000);
 VK_CONSTANT(VolumeAttributes, kVolumeAttributeDiskImage, 0x400000);
+
+VK_BEGIN_C
+
+// The node of the volume's root folder, with a reference for the caller. Null when there is none,
+// and when the node's item is gone.
+VK_EXPORT NodeRef NodeCopyVolume(NodeRef node);
+
+// -- Questions
+
+// `attributes` holds the questions, and receives the answers. kStatusNoValue without it, and when
+// one of the questions makes no sense for the node.
+VK_EXPORT VKStatus VolumeIs(NodeRef node, VolumeAttributes* attributes);
+
+// One question each. The answer is false, too, when VolumeIs would fail.
+VK_EXPORT bool VolumeIsLocal(NodeRef node);
+VK_EXPORT bool VolumeIsEjectable(NodeRef node);
+VK_EXPORT bool VolumeIsUnmountable(NodeRef node);
+VK_EXPORT bool VolumeHasNoVolumeSizes(NodeRef node);  // it has no free space to tell
+VK_EXPORT bool VolumeIsReadOnly(NodeRef node);
+VK_EXPORT bool VolumeSupportsACLs(NodeRef node);  // its items can have access lists
+
+// The path of the trash that takes the volume's items. Null when there is none; with `create` it is
+// made then, if the user may.
+VK_EXPORT QkStringRef VolumeCopyTrashPath(NodeRef node, bool create);
+
+// Whether the two lie on one disk, as partitions do. False for virtual nodes and for nodes whose
+// items are gone.
+VK_EXPORT bool NodeOnSamePhysicalDevice(NodeRef a, NodeRef b);
+
+// Volumes have no roles on Linux and form no groups. So the role is 0, and the identifier null with
+// the status 0, or kStatusNoSuchThing for a node without a volume.
+VK_EXPORT uint16_t VolumeGetRole(NodeRef node);
+VK_EXPORT VKStatus VolumeCopyVolumeGroupIdentifier(NodeRef node, QkStringRef* identifier);
+
+// -- Leaving
+
+// Writes what is unwritten and unmounts the volume, and the others of its disk, then ejects the
+// disk if it can be ejected. Without a request the call waits for that. With one it answers 0 at
+// once, and the request's task has the status. `reserved` is ignored.
+//
+// 0 does not mean that the volume has left: a program may have a file open there. Observers of the
+// volume hear kEventVolumeChanged when it has. While operations use the volume the status is
+// kStatusLockRefused, and for null and virtual nodes kStatusNoValue.
+VK_EXPORT VKStatus NodeVolumeEject(NodeRef node, const void* reserved, NodeRequestRef request);
+
+// Unmounts only this volume. It also takes the node of a server or a share. While operations use
+// the volume the status is kStatusNoItem.
+VK_EXPORT VKStatus NodeVolumeUnmount(NodeRef node, const void* reserved, NodeRequestRef request);
+
+VK_END_C
