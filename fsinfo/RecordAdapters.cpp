@@ -1,9 +1,15 @@
 #include "fsinfo/RecordAdapters.h"
 
 #include "fsaccess/items/CloudDrive.h"
+#include "fsaccess/volumes/VolumeInfo.h"
 
 TRef<QkURLRef> ItemRecord::QkURL() const {
   return fRecord->IsVirtual() ? nullptr : fRecord->QkURL();
+}
+
+TFSInfo::Ptr RootRecordOf(const TFSInfo::Volume& volume) {
+  const auto root = volume ? std::dynamic_pointer_cast<ItemRecord>(volume->RootInfo()) : nullptr;
+  return root ? root->Record() : nullptr;
 }
 
 int32_t VolumeRootMaker::MakeRoot(QkURLRef folder, IItemRecord::Ptr& root) {

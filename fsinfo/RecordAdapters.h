@@ -54,6 +54,9 @@ class ItemRecord final : public IItemRecord {
   const TFSInfo::Ptr fRecord;
 };
 
+// That of a volume's root, or of a virtual volume's container. Null when there is none.
+TFSInfo::Ptr RootRecordOf(const TFSInfo::Volume& volume);
+
 // Makes the root records of volumes. The node graph derives from it and adds the rest.
 class VolumeRootMaker : public IVolumeDelegate {
  public:

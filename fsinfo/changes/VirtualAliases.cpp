@@ -11,9 +11,7 @@
 namespace {
 
 TFSInfo::Ptr RootOfVirtualVolume(FSInfoVirtualType kind) {
-  const TFSInfo::Volume volume = TFSVolumeInfo::GetVolumeInfoFor(kind);
-  const auto root = volume ? std::dynamic_pointer_cast<ItemRecord>(volume->RootInfo()) : nullptr;
-  return root ? root->Record() : nullptr;
+  return RootRecordOf(TFSVolumeInfo::GetVolumeInfoFor(kind));
 }
 
 TFSInfo::Ptr TargetOfNetworkRecord(const TFSInfo& record) {

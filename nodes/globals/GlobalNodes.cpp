@@ -33,8 +33,8 @@ struct Computer {
 };
 
 TNodePtr MakeRootNodeOf(const TNode::Volume& volume) {
-  const auto* const root = static_cast<const ItemRecord*>(volume->RootInfo().get());
-  return root ? TNode::CreateNode({}, root->Record(), volume) : TNodePtr();
+  const TFSInfo::Ptr root = RootRecordOf(volume);
+  return root ? TNode::CreateNode({}, root, volume) : TNodePtr();
 }
 
 struct BootVolume {

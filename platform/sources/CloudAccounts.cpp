@@ -49,6 +49,13 @@ std::string QXContainer::description() const {
   return DescriptionByDigest("QXContainer", value().identifier);
 }
 
+TRef<ZvObject*> QXContainer::valueForKey(std::string_view key) const {
+  if (key == "identifier") return identifier();
+  if (key == "name") return localizedName();
+  if (key == "URL") return documentsURL();
+  return nullptr;
+}
+
 TRef<QXAccountDescriptor*> QXAccountDescriptor::with(tamsket::Account account) {
   return TAutoRef(new QXAccountDescriptor(std::move(account)));
 }

@@ -15,6 +15,7 @@ inline ZvString* const QXContainerListDidChangeNotification =
 inline ZvString* const QXAccountTokenDidChangeNotification =
     "QXAccountTokenDidChangeNotification"_qk;
 
+// Keys: "identifier", "name", "URL" of its documents folder.
 class QXContainer final : public IdentifiedObject<tamsket::Container> {
  public:
   static TRef<QXContainer*> with(tamsket::Container container);
@@ -33,6 +34,7 @@ class QXContainer final : public IdentifiedObject<tamsket::Container> {
   TRef<ZvDate*> lastServerUpdate() const { return DateFrom(value().lastUpdate); }
 
   std::string description() const override;
+  TRef<ZvObject*> valueForKey(std::string_view key) const override;
 
  private:
   using IdentifiedObject::IdentifiedObject;

@@ -13,3 +13,9 @@ DruvDevice::~DruvDevice() {
 std::string DruvDevice::description() const {
   return DescriptionByDigest("DruvDevice", value().identifier);
 }
+
+TRef<ZvObject*> DruvDevice::valueForKey(std::string_view key) const {
+  if (key == "identifier") return deviceIdentifier();
+  if (key == "name") return deviceName();
+  return nullptr;
+}

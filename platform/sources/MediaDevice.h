@@ -4,7 +4,8 @@
 
 #include "platform/sources/SourceValues.h"
 
-// Equal state is the same object while anyone holds it, and changed state is a new one.
+// Equal state is the same object while anyone holds it, and changed state is a new one. Keys:
+// "identifier", "name".
 class DruvDevice final : public IdentifiedObject<tamsket::Device> {
  public:
   static TRef<DruvDevice*> with(tamsket::Device device);
@@ -13,6 +14,7 @@ class DruvDevice final : public IdentifiedObject<tamsket::Device> {
   TRef<ZvString*> deviceName() const { return Text(value().name); }
 
   std::string description() const override;
+  TRef<ZvObject*> valueForKey(std::string_view key) const override;
 
  private:
   friend class InternedObjects<DruvDevice>;

@@ -176,6 +176,13 @@ std::string YBProviderDomain::description() const {
   return DescriptionByDigest("YBProviderDomain", value().identifier);
 }
 
+TRef<ZvObject*> YBProviderDomain::valueForKey(std::string_view key) const {
+  if (key == "identifier") return identifier();
+  if (key == "name") return domainFullDisplayName();
+  if (key == "URL") return rootURL();
+  return nullptr;
+}
+
 bool YBURLMightBeInBayline(QkURLRef url) {
   return DomainAround(url) != nullptr;
 }

@@ -9,6 +9,7 @@
 
 class YBItem;
 
+// Keys: "identifier", "name", "URL" of its root.
 class YBProviderDomain final : public IdentifiedObject<tamsket::Domain> {
  public:
   using List = std::vector<TRef<YBProviderDomain*>>;
@@ -49,6 +50,7 @@ class YBProviderDomain final : public IdentifiedObject<tamsket::Domain> {
   bool isDataSeparatedDomain() const { return value().isDataSeparated; }
 
   std::string description() const override;
+  TRef<ZvObject*> valueForKey(std::string_view key) const override;
 
  private:
   using IdentifiedObject::IdentifiedObject;

@@ -69,6 +69,13 @@ std::string YBItem::description() const {
   return DescriptionByDigest("YBItem", value().domain + "/" + value().identifier);
 }
 
+TRef<ZvObject*> YBItem::valueForKey(std::string_view key) const {
+  if (key == "identifier") return itemIdentifier();
+  if (key == "name") return displayName();
+  if (key == "URL") return fileURL();
+  return nullptr;
+}
+
 TRef<YBItemDecoration*> YBItemDecoration::with(tamsket::Decoration decoration) {
   return TAutoRef(new YBItemDecoration(std::move(decoration)));
 }

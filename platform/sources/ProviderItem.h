@@ -22,7 +22,8 @@ inline constexpr uint32_t YBActionTag = tamsket::Item::kTag;
 inline constexpr uint32_t YBActionModifyFlags = tamsket::Item::kModifyFlags;
 
 // Equal state is the same object while anyone holds it, and changed state is a new one. Two items
-// are equal when their domains and identifiers are, whatever their state.
+// are equal when their domains and identifiers are, whatever their state. Keys: "identifier",
+// "name", "URL".
 class YBItem final : public SourceObject<tamsket::Item> {
  public:
   static TRef<YBItem*> with(tamsket::Item item);
@@ -65,6 +66,7 @@ class YBItem final : public SourceObject<tamsket::Item> {
   bool isEqual(QkTypeRef other) const override;
   size_t hash() const override { return HashOf(value().identifier); }
   std::string description() const override;
+  TRef<ZvObject*> valueForKey(std::string_view key) const override;
 
  private:
   friend class InternedObjects<YBItem>;

@@ -5,7 +5,7 @@
 
 #include "platform/items/URL.h"
 
-// LATER(client interface): let a client read the tags that it is handed, as VKGetItem does.
+// Keys: "label", the tag's name, and "color", the number of its colour.
 class YBTag final : public ZvObject {
  public:
   static TRef<YBTag*> with(const QkString& label, int16_t color) {
@@ -14,6 +14,12 @@ class YBTag final : public ZvObject {
 
   QkStringRef label() const { return fLabel.get(); }
   int16_t color() const { return fColor; }
+
+  TRef<ZvObject*> valueForKey(std::string_view key) const override {
+    if (key == "label") return const_cast<QkString*>(label());
+    if (key == "color") return ZvNumber::with(fColor);
+    return nullptr;
+  }
 
  private:
   YBTag(const QkString& label, int16_t color)
