@@ -80,6 +80,15 @@ auto Entry(const Body& body) noexcept {
   }
 }
 
+// Lends the client an object that it does not own. Call this in the client's own autorelease scope:
+// outside Entry.
+template <class T>
+T Lend(TRef<T> object) noexcept try {
+  return QkAutorelease(std::move(object));
+} catch (...) {
+  return nullptr;
+}
+
 // For functions of objects that need neither: hands the object that `make` returns in a holder over
 // to the client; null when memory ran out.
 template <class Make>

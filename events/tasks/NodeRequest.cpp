@@ -14,14 +14,15 @@ TNodeRequest::TNodeRequest(TClientChangeNotifier* notifier) : fNotifier(notifier
 
 TNodeRequest::~TNodeRequest() = default;
 
-TNodeTask::Ptr TNodeRequest::GetTask() const {
+TRef<NodeTaskRef> TNodeRequest::CopyTaskObject() const {
   const std::lock_guard guard(fLock);
   return fTask;
 }
 
 void TNodeRequest::SetTask(TNodeTask::Ptr task) {
+  TRef<NodeTaskRef> object = TAutoRef(new WvNodeTask(std::move(task)));
   const std::lock_guard guard(fLock);
-  fTask.swap(task);  // the old task goes after the lock
+  std::swap(fTask, object);  // the old task goes after the lock
 }
 
 void TNodeRequest::AddPtrReference() {

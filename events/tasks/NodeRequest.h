@@ -3,9 +3,18 @@
 #pragma once
 
 #include <atomic>
+#include <utility>
 
 #include "events/tasks/NodeTask.h"
 #include "foundation/CountedClasses.h"
+
+// A task as the client's handle, which counts it.
+class WvNodeTask final : public ZvObject {
+ public:
+  explicit WvNodeTask(TNodeTask::Ptr task) : _nodeTask(std::move(task)) {}
+
+  const TNodeTask::Ptr _nodeTask;  // null in that of a request before its first task
+};
 
 class TNodeRequest {
  public:
@@ -19,7 +28,9 @@ class TNodeRequest {
   }
   OpaqueNodeRequest* AsHandle() { return reinterpret_cast<OpaqueNodeRequest*>(this); }
 
-  TNodeTask::Ptr GetTask() const;  // the latest; null before the first
+  TNodeTask::Ptr GetTask() const { return CopyTaskObject()->_nodeTask; }  // null before the first
+  // Of the latest task, always the same.
+  TRef<NodeTaskRef> CopyTaskObject() const;
   void SetTask(TNodeTask::Ptr task);
 
   void AddPtrReference();
@@ -33,5 +44,5 @@ class TNodeRequest {
   const TRef<TClientChangeNotifier*> fNotifier;
 
   mutable UnfairLock fLock;
-  TNodeTask::Ptr fTask;  // guarded by fLock
+  TRef<NodeTaskRef> fTask = TAutoRef(new WvNodeTask(nullptr));  // guarded by fLock
 };

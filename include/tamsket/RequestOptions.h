@@ -55,4 +55,10 @@ VK_REQUEST(kIterateCloudDriveEntry, 0x100000);  // which the favourites leave ou
 // -- NodeSynchronize
 VK_REQUEST(kSyncWithoutChildren, 0x10000);
 
+// -- NodeStartPopulationIfNeeded
+VK_REQUEST(kPopulateWithProperties, 0x1000000);  // reads the children's properties while listing
+
+// -- NodeRestartObserving
+VK_REQUEST(kRestartDescendants, 0x1000000);  // also in the observed folders below
+
 #undef VK_REQUEST

@@ -6,9 +6,14 @@
 #pragma once
 
 #include "tamsket/Core.h"
+#include "tamsket/Events.h"
+#include "tamsket/PropertyCodes.h"
 #include "tamsket/Status.h"
 
 typedef VK_CLASS OpaqueNodeRequest* NodeRequestRef;
+
+// An object as those of Core.h.
+typedef VK_CLASS WvNodeTask* NodeTaskRef;
 
 VK_ENUM(NodeTaskKind){
     kTaskNone = 0,
@@ -53,7 +58,39 @@ VK_CONSTANT(VKStatus, kTaskCancelled, 1003);  // it ends with kStatusCancelled, 
 
 VK_BEGIN_C
 
+// -- Requests. Any thread may call.
+
+// A new request, which the caller disposes of; null when memory ran out. The notifier, which may be
+// null, lives at least as long. It hears of results only on nodes on which it is registered.
+VK_EXPORT NodeRequestRef NodeCreateNewRequest(NodeNotifierRef notifier);
+
+// The same request with one more reference. Null gives null.
+VK_EXPORT NodeRequestRef NodeCopyRequest(NodeRequestRef request);
+
 // Drops the caller's reference. The request's tasks go on. Null is ignored.
 VK_EXPORT void NodeDisposeRequest(NodeRequestRef request);
+
+// The task of the latest call; before the first, one that does nothing. Null without a request.
+//
+// The task is lent. In an autorelease scope (Loop.h) it lives until the scope ends, elsewhere until
+// the request gets its next task or ends. QkRetain keeps it for longer.
+VK_EXPORT NodeTaskRef NodeRequestGetTask(NodeRequestRef request);
+
+// -- Tasks. For null, and for a task that does nothing, the answer is 0 unless it says otherwise.
+
+VK_EXPORT NodeTaskKind NodeTaskGetType(NodeTaskRef task);
+
+// The node that the task works on, or has found. The caller disposes of it.
+VK_EXPORT NodeRef NodeTaskGetNode(NodeTaskRef task);
+
+// One of the three above until the task has finished, then how it ended. kStatusNoValue without a
+// task.
+VK_EXPORT VKStatus NodeTaskGetStatus(NodeTaskRef task);
+
+// The property that the task reads or writes.
+VK_EXPORT VKProperty NodeTaskGetProperty(NodeTaskRef task);
+
+// A task that has begun still ends as it would have.
+VK_EXPORT void NodeTaskCancel(NodeTaskRef task);
 
 VK_END_C

@@ -88,7 +88,7 @@ void TNode::PopulateIfNeeded(bool prefetch) {
 void TNode::NodeStartPopulationIfNeeded(NodeRequestOptions options) {
   if (!NeedsPopulation(*this)) return;
   DispatchQueue::global(DispatchQueue::Priority::High)->async([node = TNodePtr(this), options] {
-    ExceptionSafeBlock([&] { node->PopulateIfNeeded(HasAny(options, kSyncPopulate)); });
+    ExceptionSafeBlock([&] { node->PopulateIfNeeded(HasAny(options, kPopulateWithProperties)); });
   });
 }
 
