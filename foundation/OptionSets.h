@@ -8,10 +8,12 @@
 #include <concepts>
 #include <cstdint>
 
+#include "tamsket/PropertyValues.h"
+
 enum class NodeNotificationOptions : uint32_t {};
 enum class NodeRequestOptions : uint32_t {};
 enum class NodeVKStoreStatus : uint32_t {};
-enum class VKSablewickFlags : uint32_t {};
+using VKSablewickFlags = NodeCloudStatus;
 
 template <class T>
 concept OptionSet =

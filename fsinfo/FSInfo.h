@@ -49,7 +49,6 @@ class TQkURLInfo;
 class ZbType;
 struct FolderEntry;
 struct VolumeInfoRecord;
-enum HqNodeConnectionState : uint8_t;
 using HqNodeRef = class HqBrowserNode*;
 using PwItemRef = class PwItem*;
 using XjSharedFileListItemRef = class XjSharedFileListItem*;
@@ -65,9 +64,6 @@ struct TCatalogInfo {
 };
 
 using PropertySet = std::set<Property>;
-
-inline constexpr int64_t kSizeUnknown = -1;
-inline constexpr int64_t kSizeUnavailable = -2;  // it was asked for and cannot be had
 
 class TFSInfo {
  public:
@@ -257,7 +253,7 @@ class TFSInfo {
   uint32_t GetOwner() const;
   uint32_t GetUserGroups() const;
   uint16_t GetMode() const;
-  uint16_t GetUserAccess() const;  // 4 to read, 2 to write, 1 to search
+  uint16_t GetUserAccess() const;
   int32_t SetOwner(uint32_t owner);
   int32_t SetUserGroups(uint32_t group);
   int32_t SetModeDetails(uint16_t mode);
@@ -450,7 +446,7 @@ class TFSInfo {
   bool SupportsFileSharing() const;
   bool SupportsScreenSharing() const;
   void SetIsNetworkMounted(bool mounted);  // these two change only the record
-  void SetNetworkConnectionState(HqNodeConnectionState state);
+  void SetNetworkConnectionState(NetworkConnectionState state);
   void SynchronizeNetwork(const TFSInfo& newer, PropertySet& changed) const;
 
   // -- What the whole process holds (lists/ProcessState.cpp)

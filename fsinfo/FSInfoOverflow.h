@@ -45,8 +45,6 @@ struct TFolderSizeRecord {
   friend bool operator==(const TFolderSizeRecord&, const TFolderSizeRecord&) = default;
 };
 
-inline constexpr VKSablewickFlags kSablewickUnknown{0x80000000};
-
 // -- The parts. A record has one of them at most, by where its item comes from.
 
 struct NetworkPart {
@@ -80,7 +78,7 @@ struct CloudPart {
   TRef<YBItem*> item;
   TRef<FyDocumentAttributes*> originator;
   TRef<YBProviderDomain*> domain;
-  VKSablewickFlags state = kSablewickUnknown;
+  VKSablewickFlags state = kCloudUnknown;
   bool isLastModifiedByMe = false;
   bool isTopLevelShared = false;
   bool isReadOnlyShare = false;

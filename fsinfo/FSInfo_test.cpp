@@ -92,7 +92,7 @@ TEST_F(FSInfoTest, ACopyHasAnOverflowOfItsOwnAndNoOpenFile) {
 
 TEST_F(FSInfoTest, TheFirstPartThatGetsAValueStays) {
   const TFSInfo record;
-  EXPECT_FALSE(record.Store(&CloudPart::state, kSablewickUnknown));
+  EXPECT_FALSE(record.Store(&CloudPart::state, kCloudUnknown));
   EXPECT_TRUE(record.Store(&ListEntryPart::deviceIsBusy, true));
   EXPECT_FALSE(record.Store(&CloudPart::isReadOnlyShare, true));
   EXPECT_FALSE(record.Stored(&CloudPart::isReadOnlyShare));

@@ -123,7 +123,7 @@ class Fetcher {
     fState.Decide(kContainer, QkEqual(item->objectForKey(ZvURLIsDirectoryKey), kQkBooleanTrue));
     const TString promised = _QkURLCopyLogicalNameOfPromiseAtURL(fURL);
     fState.displayName = ColonsToSlashes(name.IsEmpty() ? promised : name);
-    fRecord.SetSablewickFlags(kSablewickUnknown | kSablewickNotDownloaded);
+    fRecord.SetSablewickFlags(kCloudUnknown | kCloudNotDownloaded);
     fRecord.Store(&CloudPart::promisedName, promised);
   }
 

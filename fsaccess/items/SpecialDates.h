@@ -1,9 +1,7 @@
 // The dates that stand for a state of an item rather than for a time.
 #pragma once
 
-#include "platform/objects/Values.h"
-
-inline constexpr QkAbsoluteTime kMissingDate = -63114076800.0;  // 0001-01-01
+#include "tamsket/PropertyValues.h"
 
 // Creation dates of items that a copy is still writing.
 inline constexpr QkAbsoluteTime kZeroCreationDate = -3061152000.0;  // 1904-01-01

@@ -10,6 +10,7 @@
 
 #include "foundation/Cast.h"
 #include "platform/items/LabelColors.h"
+#include "tamsket/PropertyValues.h"
 #include "tamsket/Status.h"
 
 constinit const QkStringRef kWayfenTagNameKey = "TagName"_qk;
@@ -176,9 +177,9 @@ int16_t TagEncoding::ComputeEffectiveLabel(QkArrayRef encodedTags) {
       if (components[0] >= 1 && components[0] <= kLabelColors.size()) return components[0];
     } else if (components.size() == 4) {
       const uint16_t red = components[0], green = components[1], blue = components[2];
-      if ((red & green & blue) == 0xFFFF) return 0;  // white stands for no colour
+      if ((red & green & blue) == 0xFFFF) return kLabelNone;  // white stands for no colour
       return NearestLabel(red, green, blue);
     }
   }
-  return 0;
+  return kLabelNone;
 }

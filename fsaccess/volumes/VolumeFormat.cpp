@@ -11,16 +11,16 @@ constexpr uint16_t kOldNativeSignature = 0x4244;
 
 constexpr struct {
   uint16_t code;
-  int32_t format;
+  uint32_t format;
 } kFormats[] = {
     {kOldNativeSignature, kFormatOldNative},
-    {kNativeSignature, kFormatNative},
+    {kNativeSignature, kFormatUnjournaled},
     {0x4B48, 4},
-    {kNFSSignature, kFormatNFS},
+    {kNFSSignature, kVolumeFormatNFS},
     {0x4A48, 6},
     {0x0100, 7},
-    {kFATSignature, kFormatFAT},
-    {kCompactDiscSignature, 9},
+    {kFATSignature, kVolumeFormatFAT},
+    {kCompactDiscSignature, kVolumeFormatCompactDisc},
     {0x4242, 10},
     {0x464D, 11},
     {0x4D4B, 12},
@@ -28,36 +28,36 @@ constexpr struct {
     {0x55DF, 14},
     {0x4341, 16},
     {0x4B47, 17},
-    {kNTFSSignature, kFormatNTFS},
+    {kNTFSSignature, kVolumeFormatNTFS},
     {0x4143, 19},
 };
 
-bool IsOneOf(VolumeFormat format, std::initializer_list<int32_t> formats) {
+bool IsOneOf(VolumeFormat format, std::initializer_list<uint32_t> formats) {
   return std::ranges::count(formats, format) > 0;
 }
 
 }  // namespace
 
 VolumeFormat FormatOfTypeName(std::string_view name) {
-  if (name == "msdos") return kFormatFAT;
-  if (name == "exfat") return kFormatExFAT;
-  if (name == "smbfs") return kFormatSMB;
-  return name == "zelvo" ? kFormatZelvo : kNoFormat;
+  if (name == "msdos") return kVolumeFormatFAT;
+  if (name == "exfat") return kVolumeFormatExFAT;
+  if (name == "smbfs") return kVolumeFormatSMB;
+  return name == "zelvo" ? kFormatZelvo : kVolumeFormatNone;
 }
 
 VolumeFormat FormatOfSignature(uint16_t signature, uint16_t fileSystemID, bool isJournaled) {
   const bool isForeign = signature == kSignatureInIdentifier;
-  if (isForeign && fileSystemID == kOldNativeSignature) return kNoFormat;
+  if (isForeign && fileSystemID == kOldNativeSignature) return kVolumeFormatNone;
   const uint16_t wanted = isForeign || signature == 0 ? fileSystemID : signature;
-  if (wanted == kNativeSignature && isJournaled) return kFormatNativeJournaled;
+  if (wanted == kNativeSignature && isJournaled) return kVolumeFormatNative;
   for (const auto& [code, format] : kFormats) {
     if (code == wanted) return static_cast<VolumeFormat>(format);
   }
-  return kNoFormat;
+  return kVolumeFormatNone;
 }
 
 bool FormatHasUNIXPermissions(VolumeFormat format) {
-  return FormatIsOfTheSystem(format) || IsOneOf(format, {4, kFormatNFS, 19});
+  return FormatIsOfTheSystem(format) || IsOneOf(format, {4, kVolumeFormatNFS, 19});
 }
 
 bool FormatHasCapacity(VolumeFormat format) {
@@ -65,11 +65,12 @@ bool FormatHasCapacity(VolumeFormat format) {
 }
 
 bool FormatIsOfTheSystem(VolumeFormat format) {
-  return IsOneOf(format, {kFormatNative, kFormatNativeJournaled, kFormatZelvo});
+  return IsOneOf(format, {kFormatUnjournaled, kVolumeFormatNative, kFormatZelvo});
 }
 
 bool FormatTakesStores(VolumeFormat format) {
-  return !IsOneOf(format, {kNoFormat, kFormatFAT, kFormatNTFS, kFormatExFAT});
+  return !IsOneOf(format,
+                  {kVolumeFormatNone, kVolumeFormatFAT, kVolumeFormatNTFS, kVolumeFormatExFAT});
 }
 
 std::optional<ContainerDevice> ParseDeviceName(const std::string& mountedFrom) {

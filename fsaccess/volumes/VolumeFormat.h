@@ -6,22 +6,16 @@
 #include <string>
 #include <string_view>
 
-// Those without a name are old formats, which only their signatures tell apart.
-enum VolumeFormat : int32_t {
-  kNoFormat = 0,
-  kFormatOldNative = 1,
-  kFormatNative = 2,
-  kFormatNativeJournaled = 3,  // every native file system of Linux
-  kFormatNFS = 5,
-  kFormatFAT = 8,
-  kFormatKelmo = 13,
-  kFormatNTFS = 18,
-  kFormatZelvo = 20,
-  kFormatExFAT = 21,
-  kFormatSMB = 22,
-};
+#include "tamsket/PropertyValues.h"
 
-// Both give kNoFormat for what they do not know. The name decides first.
+// Clients know these and those of PropertyValues.h. No volume on Linux has one of them, nor one of
+// the old formats without a name, which only their signatures tell apart.
+inline constexpr VolumeFormat kFormatOldNative{1};
+inline constexpr VolumeFormat kFormatUnjournaled{2};
+inline constexpr VolumeFormat kFormatKelmo{13};
+inline constexpr VolumeFormat kFormatZelvo{20};
+
+// Both give kVolumeFormatNone for what they do not know. The name decides first.
 VolumeFormat FormatOfTypeName(std::string_view name);
 VolumeFormat FormatOfSignature(uint16_t signature, uint16_t fileSystemID, bool isJournaled);
 

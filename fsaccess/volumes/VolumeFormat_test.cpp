@@ -21,7 +21,7 @@ TEST(VolumeFormat, EveryFileSystemOfLinuxHasOne) {
     volume.type = type;
     const FileSystemKind kind = KindOfFileSystem(volume);
     VolumeFormat format = FormatOfTypeName(kind.name);
-    if (format == kNoFormat)
+    if (format == kVolumeFormatNone)
       format = FormatOfSignature(kind.signature, kind.identifier, kind.flags & kVolumeIsJournaled);
     EXPECT_EQ(format, expected) << type;
     EXPECT_EQ(FormatTakesStores(format), takesStores) << type;

@@ -54,7 +54,7 @@ int32_t TFSVolumeInfo::VolumeSuitableAsBackupTarget(QkURLRef url, int16_t vRefNu
           _QkURLGetVolumePropertyFlags(url, kVolumeIsCaseSensitive | kVolumeIsJournaled, flags))
     return TranslateQkError(error.get());
   if (FormatOfSignature(info.signature, info.filesystemID, flags & kVolumeIsJournaled) !=
-      kFormatNativeJournaled)
+      kVolumeFormatNative)
     return kStatusWrongVolumeFormat;
   return ((flags & kVolumeIsCaseSensitive) != 0) == caseSensitive ? 0 : kStatusWrongVolumeCase;
 }
@@ -95,11 +95,11 @@ bool TFSVolumeInfo::IsSSD() const {
 
 bool TFSVolumeInfo::ShouldUseReadDir() const {
   if (!CanUseReadDir() || !fRootInfo || fRootInfo->VirtualType() != FSInfoVirtualType::None ||
-      fFormat == kNoFormat || fFormat == kFormatNFS || fTraits.fIsAutofs)
+      fFormat == kVolumeFormatNone || fFormat == kVolumeFormatNFS || fTraits.fIsAutofs)
     return false;
   if (!fTraits.fIsLocal && !ShouldWriteNetworkPropertyStores()) return true;
-  return fFormat == kFormatOldNative || fFormat == kFormatNative ||
-         fFormat == kFormatNativeJournaled;
+  return fFormat == kFormatOldNative || fFormat == kFormatUnjournaled ||
+         fFormat == kVolumeFormatNative;
 }
 
 const TString& TFSVolumeInfo::SystemBuildVersion() const {

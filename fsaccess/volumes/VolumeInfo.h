@@ -108,8 +108,6 @@ class TFSVolumeInfo : public VolumeRegistry, public ListingSettings, public List
 
   // -- Space, in bytes, as it was last calculated
 
-  static constexpr int64_t kSpaceNotInitialized = -1;
-  static constexpr int64_t kSpaceUnknown = -2;
   int64_t GetCapacity() const { return CopySpace().capacity; }
   int64_t GetFreeSpace() const { return CopySpace().free; }
   int64_t VolumeSize() const { return CopySpace().used; }
@@ -204,7 +202,7 @@ class TFSVolumeInfo : public VolumeRegistry, public ListingSettings, public List
   IItemRecord::Ptr fRootInfo;
   uint64_t fRootParentID = 0;
   VolumeTraits fTraits;
-  VolumeFormat fFormat = kNoFormat;
+  VolumeFormat fFormat = kVolumeFormatNone;
   std::optional<ContainerDevice> fContainerDevice;
   TString fUUID;
   Threads fThreads;

@@ -25,7 +25,7 @@ int32_t TFSVolumeInfo::ReadVolume(QkURLRef root) {
   }
   if (const int32_t status = fTraits.Read(root)) return status;
   fUUID = TQkURLInfo::StringProperty(root, kQkURLVolumeUUIDStringKey);
-  fSpace = {kSpaceNotInitialized, kSpaceNotInitialized, kSpaceNotInitialized, kSpaceNotInitialized};
+  fSpace = {kSizeUnknown, kSizeUnknown, kSizeUnknown, kSizeUnknown};
   if (const int32_t status = ReadFormat(root)) return status;
 
   fTraits.fWritesStores =
@@ -35,7 +35,7 @@ int32_t TFSVolumeInfo::ReadVolume(QkURLRef root) {
       fTraits.fIsDiskImage &&
       QkURLResourceIsReachable(ZvURL::fileURL(root, "Backups.tessarydb"_qk, true).get());
   SetMountPoint();
-  fSpace.capacity = fSpace.free = fSpace.used = kSpaceUnknown;
+  fSpace.capacity = fSpace.free = fSpace.used = kSizeUnavailable;
   if (IsRunningInWayfen()) RecalculateFreeSpaceAndCapacity(false);
   if (fTraits.fIsBootVolume) SystemBuildVersion();
   return 0;
@@ -50,7 +50,7 @@ int32_t TFSVolumeInfo::ReadFormat(QkURLRef root) {
 
   VolumeInfoRecord record;
   if (const int32_t status = TQkURLInfo::GetVolumeInfoRecord(root, record)) return status;
-  if (fFormat == kNoFormat)
+  if (fFormat == kVolumeFormatNone)
     fFormat = FormatOfSignature(record.signature, record.filesystemID, fTraits.fIsJournaled);
   fTraits.fSupportsFileReferenceURLs = record.flags & VolumeInfoRecord::kHasPathsFromIdentifiers;
   fTraits.fSupportsNotifications = record.flags & VolumeInfoRecord::kIsLegacyAC;

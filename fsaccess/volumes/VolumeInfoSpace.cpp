@@ -16,7 +16,7 @@ void TFSVolumeInfo::RecalculateFreeSpaceAndCapacity(bool withReclaimable) const 
   if (fUnmountAnnounced || fAboutToUnmount) return;
   if (fTraits.fHasNoVolumeSizes) {
     const std::lock_guard guard(fLock);
-    fSpace = {kSpaceUnknown, kSpaceUnknown, kSpaceUnknown, 0, true};
+    fSpace = {kSizeUnavailable, kSizeUnavailable, kSizeUnavailable, 0, true};
     return;
   }
 
@@ -33,7 +33,7 @@ void TFSVolumeInfo::RecalculateFreeSpaceAndCapacity(bool withReclaimable) const 
   fSpace.capacity = static_cast<int64_t>(found.total);
   fSpace.free = static_cast<int64_t>(found.available);
   const bool isPlausible = fSpace.capacity >= 0 && fSpace.free >= 0;
-  fSpace.used = isPlausible ? fSpace.capacity - fSpace.free : kSpaceUnknown;
+  fSpace.used = isPlausible ? fSpace.capacity - fSpace.free : kSizeUnavailable;
   if (wantsReclaimable) fSpace.reclaimable = std::max<int64_t>(fSpace.reclaimable, 0);
 }
 

@@ -43,7 +43,7 @@ TEST(VolumeInfo, OnlyTheFirstAndTheLastRemoteDiskAreNews) {
 }
 
 TEST_F(VolumeInfoAsRoot, ANativeVolumeCanDoAll) {
-  EXPECT_EQ(fVolume->GetVolumeFormat(), kFormatNativeJournaled);
+  EXPECT_EQ(fVolume->GetVolumeFormat(), kVolumeFormatNative);
   const VolumeTraits& traits = fVolume->Traits();
   EXPECT_TRUE(traits.fIsLocal && traits.fWritesStores && traits.fSupportsFileReferenceURLs);
   EXPECT_FALSE(traits.fIsBootVolume || traits.fOnBootDevice || traits.fIsReadOnly);
@@ -90,7 +90,7 @@ TEST_F(VolumeInfoAsRoot, HidesWhatItsRootLists) {
 // -- Space
 
 TEST_F(VolumeInfoAsRoot, SpaceIsCalculatedWhenAskedFor) {
-  EXPECT_EQ(fVolume->GetFreeSpace(), TFSVolumeInfo::kSpaceUnknown);
+  EXPECT_EQ(fVolume->GetFreeSpace(), kSizeUnavailable);
   Write("file", std::string(1 << 16, 'x'));
   fVolume->RecalculateFreeSpaceAndCapacity(false);
   EXPECT_EQ(fVolume->GetCapacity(), 1 << 20);
@@ -112,7 +112,7 @@ TEST_F(VolumeInfoAsRoot, AVolumeWithoutSizesSaysSo) {
   const MountedVolume endless("size=0");
   const Ptr volume = VolumeRecords::VolumeAt(endless.Path());
   volume->RecalculateFreeSpaceAndCapacity(false);
-  EXPECT_EQ(volume->GetCapacity(), TFSVolumeInfo::kSpaceUnknown);
+  EXPECT_EQ(volume->GetCapacity(), kSizeUnavailable);
   EXPECT_TRUE(volume->SpaceAndCapacityAreUpToDate(true));
 }
 

@@ -50,7 +50,7 @@ void LogWaitingToUpdate(const TFSInfo& record, const SablewickState& state) {
 VKSablewickFlags FlagsOf(const TFSInfo& record, const SablewickState& state) {
   if (state.owner || state.participant) record.FetchCollaborationID();
   const VKSablewickFlags flags = QXFlagsFromState(state);
-  if (HasAny(flags, kSablewickWaitingToUpdate) && LogsProviderState())
+  if (HasAny(flags, kCloudWaitingToUpdate) && LogsProviderState())
     LogWaitingToUpdate(record, state);
   return flags;
 }
@@ -64,20 +64,20 @@ VKSablewickFlags FlagsFromURL(const TFSInfo& record) {
   }
   if (record.VirtualType() == FSInfoVirtualType::CloudLibrary && record.HasPart<CloudPart>())
     url = record.Stored(&CloudPart::libraryURL);
-  if (!url) return kSablewickNothingToShow;
+  if (!url) return kCloudNothingToShow;
 
   TRef<QkDictionaryRef> values;
   if (QkURLCopyResourcePropertiesForKeys(url.get(), GetSablewickPropertyKeys(), values))
-    return kSablewickDoesNotSync;
+    return kCloudDoesNotSync;
   const std::optional<SablewickState> state =
       values ? StateOfCloudValues(*values, record.IsSablewickFault()) : std::nullopt;
-  return state ? FlagsOf(record, *state) : kSablewickNothingToShow;
+  return state ? FlagsOf(record, *state) : kCloudNothingToShow;
 }
 
 }  // namespace
 
 VKSablewickFlags TFSInfo::GetSablewickFlags() const {
-  return IsVirtual() && !GetYBItem() ? kSablewickNothingToShow : Stored(&CloudPart::state);
+  return IsVirtual() && !GetYBItem() ? kCloudNothingToShow : Stored(&CloudPart::state);
 }
 
 VKSablewickFlags TFSInfo::ComputeSablewickFlags() const {
@@ -85,7 +85,7 @@ VKSablewickFlags TFSInfo::ComputeSablewickFlags() const {
     return FlagsOf(*this, StateOfProviderItem(*item, IsContainer()));
   if (UseBaylineFramework() || UseStratafileFramework()) return FlagsFromURL(*this);
   // Nobody syncs anything here, so no item waits for an update.
-  return IsDataless() ? kSablewickNotDownloaded : kSablewickNothingToShow;
+  return IsDataless() ? kCloudNotDownloaded : kCloudNothingToShow;
 }
 
 TString TFSInfo::ActualSuffix() const {
@@ -102,16 +102,16 @@ TString TFSInfo::ActualSuffix() const {
 int32_t PropertyFunctions::GetUbiquityStatus(const PropertyRead& read) {
   const VKSablewickFlags flags = read.record.GetSablewickFlags();
   return read.Answer(static_cast<int64_t>(flags),
-                     HasAny(flags, kSablewickUnknown) ? kStatusNotFetched : kStatusOK);
+                     HasAny(flags, kCloudUnknown) ? kStatusNotFetched : kStatusOK);
 }
 
 // Despite its name, the property is true of an item that is not downloaded.
 int32_t PropertyFunctions::GetDownloadedState(const PropertyRead& read) {
-  return read.Answer(HasAny(read.record.GetSablewickFlags(), kSablewickNotDownloaded));
+  return read.Answer(HasAny(read.record.GetSablewickFlags(), kCloudNotDownloaded));
 }
 
 int32_t PropertyFunctions::GetUbiquityFault(const PropertyRead& read) {
   const TFSInfo& record = read.record;
   return read.Answer(record.IsSablewickFault() || record.IsDataless() ||
-                     HasAny(record.GetSablewickFlags(), kSablewickNotDownloaded));
+                     HasAny(record.GetSablewickFlags(), kCloudNotDownloaded));
 }

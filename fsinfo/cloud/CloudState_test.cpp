@@ -26,44 +26,41 @@ std::vector<StateCase> StateCases() {
   const Failure providerOffline{Failure::Kind::Provider, Failure::kServerUnreachable};
   const Failure huge{Failure::Kind::CloudDrive, Failure::kFileTooLarge};
   return {
-      {"in step", {}, kSablewickNothingToShow},
-      {"away", {.isDownloaded = false, .isCurrent = false}, kSablewickNotDownloaded},
+      {"in step", {}, kCloudNothingToShow},
+      {"away", {.isDownloaded = false, .isCurrent = false}, kCloudNotDownloaded},
       {"asked for",
        {.isDownloaded = false, .isCurrent = false, .isDownloadRequested = true},
-       kSablewickNotDownloaded | kSablewickWaitingToDownload},
+       kCloudNotDownloaded | kCloudWaitingToDownload},
       {"coming",
        {.isDownloaded = false,
         .isCurrent = false,
         .isDownloadRequested = true,
         .isDownloading = true},
-       kSablewickNotDownloaded | kSablewickDownloading},
-      {"old", {.isCurrent = false}, kSablewickWaitingToUpdate},
-      {"changed", {.isUploaded = false}, kSablewickWaitingToUpload},
-      {"going", {.isUploaded = false, .isUploading = true}, kSablewickUploading},
+       kCloudNotDownloaded | kCloudDownloading},
+      {"old", {.isCurrent = false}, kCloudWaitingToUpdate},
+      {"changed", {.isUploaded = false}, kCloudWaitingToUpload},
+      {"going", {.isUploaded = false, .isUploading = true}, kCloudUploading},
       {"excluded",
        {.isUploaded = false, .isExcludedFromSync = true, .upload = {.failure = broken}},
-       kSablewickDoesNotSync},
-      {"failed", {.download = {.failure = broken}}, kSablewickHasError},
+       kCloudDoesNotSync},
+      {"failed", {.download = {.failure = broken}}, kCloudHasError},
       {"no room",
        {.isUploaded = false, .upload = {.failure = full}},
-       kSablewickWaitingToUpload | kSablewickHasError | kSablewickOutOfSpace},
+       kCloudWaitingToUpload | kCloudHasError | kCloudOutOfSpace},
       {"too large",
        {.isUploaded = false, .upload = {.failure = huge}},
-       kSablewickWaitingToUpload | kSablewickHasError,
-       kSablewickDoesNotSync},
-      {"here and offline",
-       {.download = {.failure = offline}},
-       kSablewickHasError,
-       kSablewickNothingToShow},
+       kCloudWaitingToUpload | kCloudHasError,
+       kCloudDoesNotSync},
+      {"here and offline", {.download = {.failure = offline}}, kCloudHasError, kCloudNothingToShow},
       {"changed and offline",
        {.isUploaded = false, .upload = {.failure = providerOffline}},
-       kSablewickWaitingToUpload | kSablewickHasError,
-       kSablewickWaitingToUpload},
+       kCloudWaitingToUpload | kCloudHasError,
+       kCloudWaitingToUpload},
       {"away and offline",
        {.isDownloaded = false, .isCurrent = false, .download = {.failure = offline}},
-       kSablewickNotDownloaded | kSablewickHasError},
-      {"mine", {.role = ShareRole::Owner}, kSablewickSharedByMe},
-      {"theirs", {.role = ShareRole::Participant, .owner = {{"Ada"}}}, kSablewickSharedWithMe},
+       kCloudNotDownloaded | kCloudHasError},
+      {"mine", {.role = ShareRole::Owner}, kCloudSharedByMe},
+      {"theirs", {.role = ShareRole::Participant, .owner = {{"Ada"}}}, kCloudSharedWithMe},
   };
 }
 
@@ -89,7 +86,7 @@ TEST_F(CloudState, ComesFromTheCloudDriveThroughURLsAndQueriesAlike) {
         TRef<QkDictionaryRef> values;
         QkURLCopyResourcePropertiesForKeys(URL("a").get(), GetSablewickPropertyKeys(), values);
         EXPECT_EQ(ComputeFlagsFromItem(*values),
-                  one.state.isExcludedFromSync ? kSablewickNothingToShow : one.ofDrive)
+                  one.state.isExcludedFromSync ? kCloudNothingToShow : one.ofDrive)
             << one.what;
       }
     });
@@ -103,7 +100,7 @@ TEST_F(CloudState, AnOrdinaryFileWaitsForNothingInAnyMode) {
     In(mode, [&] {
       const TFSInfo::Ptr record = FileRecord("a");
       EXPECT_EQ(Get<int64_t>(record, prUbiquityStatus),
-                std::pair(static_cast<int64_t>(kSablewickUnknown), kStatusNotFetched));
+                std::pair(static_cast<int64_t>(kCloudUnknown), kStatusNotFetched));
       record->FetchSablewickProperties();
       EXPECT_EQ(ValueOf<int64_t>(record, prUbiquityStatus), 0);
       EXPECT_FALSE(ValueOf<bool>(record, prIsUbiquityFault));
@@ -117,7 +114,7 @@ TEST_F(CloudState, WithoutASourceADatalessItemIsNotDownloaded) {
     MakeDataless(Write("a"));
     const TFSInfo::Ptr record = Record("a");
     EXPECT_TRUE(ValueOf<bool>(record, prIsUbiquityFault));
-    EXPECT_EQ(record->ComputeSablewickFlags(), kSablewickNotDownloaded);
+    EXPECT_EQ(record->ComputeSablewickFlags(), kCloudNotDownloaded);
   });
 }
 
@@ -125,7 +122,7 @@ TEST_F(CloudState, AnItemWhoseStateCannotBeReadDoesNotSync) {
   In(SourceMode::Legacy, [&] {
     const TFSInfo::Ptr record = std::make_shared<TFSInfo>();
     record->initializeWithoutFetching(URL("missing").get());
-    EXPECT_EQ(record->ComputeSablewickFlags(), kSablewickDoesNotSync);
+    EXPECT_EQ(record->ComputeSablewickFlags(), kCloudDoesNotSync);
   });
 }
 
@@ -134,7 +131,7 @@ TEST_F(CloudState, APlaceholderIsNotDownloadedWhateverTheDriveSays) {
     fDrive->states.Put(Path("Report.pdf"), {});
     const TFSInfo::Ptr record = Record(WritePlaceholder(Path(), "Report.pdf"));
     EXPECT_TRUE(ValueOf<bool>(record, prIsUbiquityFault));
-    EXPECT_EQ(record->ComputeSablewickFlags(), kSablewickNotDownloaded);
+    EXPECT_EQ(record->ComputeSablewickFlags(), kCloudNotDownloaded);
     EXPECT_EQ(record->SablewickPromisedName(), "Report.pdf");
     EXPECT_EQ(record->ActualSuffix(), "pdf");
     EXPECT_EQ(Record(WritePlaceholder(Path(), "Notes"))->ActualSuffix(), "");

@@ -43,7 +43,7 @@ TEST_F(LibraryRecords, ALibraryIsShownOnceUsedAndDatedByItsDocuments) {
     EXPECT_FALSE(unused->Has(RecordFlag::kVisible));
     EXPECT_EQ(unused->GetCreationDate(), Record("notes")->GetCreationDate());
     EXPECT_EQ(unused->GetModificationDate(), 2);
-    EXPECT_EQ(unused->ComputeSablewickFlags(), kSablewickUploading);
+    EXPECT_EQ(unused->ComputeSablewickFlags(), kCloudUploading);
   });
 }
 
@@ -55,7 +55,7 @@ TEST_F(LibraryRecords, OfAProvidersDriveHaveTheirItems) {
     fProviders->Add(item);
     const TFSInfo::Ptr library = Of(Notes());
     EXPECT_EQ(library->GetModificationDate(), 3);
-    EXPECT_EQ(library->GetSablewickFlags(), kSablewickNotDownloaded);
+    EXPECT_EQ(library->GetSablewickFlags(), kCloudNotDownloaded);
   });
 }
 

@@ -29,22 +29,20 @@ void NoteErrors(SablewickState& state, QkErrorRef download, QkErrorRef upload) {
 
 VKSablewickFlags QXFlagsFromState(const SablewickState& state) {
   const auto bit = [](bool isSet, VKSablewickFlags flag) {
-    return isSet ? flag : kSablewickNothingToShow;
+    return isSet ? flag : kCloudNothingToShow;
   };
   const VKSablewickFlags flags =
-      bit(state.notDownloaded, kSablewickNotDownloaded) |
-      bit(state.uploading, kSablewickUploading) | bit(state.downloading, kSablewickDownloading) |
-      bit(state.hasError, kSablewickHasError) | bit(state.doesNotSync, kSablewickDoesNotSync) |
-      bit(state.participant, kSablewickSharedWithMe) | bit(state.owner, kSablewickSharedByMe) |
-      bit(state.outOfSpace, kSablewickOutOfSpace);
+      bit(state.notDownloaded, kCloudNotDownloaded) | bit(state.uploading, kCloudUploading) |
+      bit(state.downloading, kCloudDownloading) | bit(state.hasError, kCloudHasError) |
+      bit(state.doesNotSync, kCloudDoesNotSync) | bit(state.participant, kCloudSharedWithMe) |
+      bit(state.owner, kCloudSharedByMe) | bit(state.outOfSpace, kCloudOutOfSpace);
 
   if (state.doesNotSync) return flags;
-  if (state.current && !state.uploaded && !state.uploading)
-    return flags | kSablewickWaitingToUpload;
+  if (state.current && !state.uploaded && !state.uploading) return flags | kCloudWaitingToUpload;
   if (state.notDownloaded && state.downloadRequested && !state.downloading)
-    return flags | kSablewickWaitingToDownload;
+    return flags | kCloudWaitingToDownload;
   if (!state.uploading && !state.downloading && !state.notDownloaded && !state.current)
-    return flags | kSablewickWaitingToUpdate;
+    return flags | kCloudWaitingToUpdate;
   return flags;
 }
 
@@ -106,7 +104,7 @@ std::optional<SablewickState> StateOfCloudValues(const QkDictionary& values, boo
 }
 
 VKSablewickFlags ComputeFlagsFromItem(const QkDictionary& attributes) {
-  if (!BooleanProperty(attributes, kQkURLIsUbiquitousItemKey)) return kSablewickNothingToShow;
+  if (!BooleanProperty(attributes, kQkURLIsUbiquitousItemKey)) return kCloudNothingToShow;
   return QXFlagsFromState(*StateOfCloudValues(attributes, /*isPlaceholder=*/false));
 }
 

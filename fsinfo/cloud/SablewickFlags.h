@@ -4,22 +4,7 @@
 #include "fsinfo/FSInfoOverflow.h"
 #include "platform/objects/Error.h"
 
-// kSablewickUnknown, the state of a record that was never asked, stands with the overflow.
-inline constexpr VKSablewickFlags kSablewickNothingToShow{};
-inline constexpr VKSablewickFlags kSablewickNotDownloaded{0x1};
-inline constexpr VKSablewickFlags kSablewickUploading{0x2};
-inline constexpr VKSablewickFlags kSablewickDownloading{0x8};
-inline constexpr VKSablewickFlags kSablewickHasError{0x10};
-inline constexpr VKSablewickFlags kSablewickDoesNotSync{0x20};
-inline constexpr VKSablewickFlags kSablewickSharedWithMe{0x80};
-inline constexpr VKSablewickFlags kSablewickSharedByMe{0x100};
-inline constexpr VKSablewickFlags kSablewickWaitingToUpload{0x200};
-inline constexpr VKSablewickFlags kSablewickWaitingToDownload{0x400};
-inline constexpr VKSablewickFlags kSablewickOutOfSpace{0x800};
-inline constexpr VKSablewickFlags kSablewickTransferring{0x1000};  // only a node adds this
-inline constexpr VKSablewickFlags kSablewickWaitingToUpdate{0x2000};
-
-inline constexpr VKSablewickFlags kSablewickShared = kSablewickSharedWithMe | kSablewickSharedByMe;
+inline constexpr VKSablewickFlags kCloudShared = kCloudSharedWithMe | kCloudSharedByMe;
 
 struct SablewickState {
   bool notDownloaded = false;

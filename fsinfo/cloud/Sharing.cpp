@@ -65,12 +65,12 @@ std::optional<TString> UnlessEmpty(TString text) {
 void TFSInfo::FetchSablewickProperties() const {
   const VKSablewickFlags flags = ComputeSablewickFlags();
   SetSablewickFlags(flags);
-  if (!HasAny(flags, kSablewickShared)) return;
+  if (!HasAny(flags, kCloudShared)) return;
 
   Person owner;
   Person editor;
   if (const TRef<YBItem*> item = ProviderItemInUse(*this); item && item->isShared()) {
-    if (!HasAny(flags, kSablewickSharedByMe)) owner = YBSharedItemCreator(item.get());
+    if (!HasAny(flags, kCloudSharedByMe)) owner = YBSharedItemCreator(item.get());
     editor = item->mostRecentEditorNameComponents();
   }
   const TRef<QkURLRef> url = ItemURL();

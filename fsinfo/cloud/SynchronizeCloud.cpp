@@ -57,7 +57,7 @@ void CloudComparison::CheckOstrelFlags() {
   const VKSablewickFlags now = fNewer.GetSablewickFlags();
   AddIf(before != now, {prUbiquityStatus});
   // Contents have come or gone, so the sizes must be asked for again.
-  if (AddIf((before & kSablewickNotDownloaded) != (now & kSablewickNotDownloaded),
+  if (AddIf((before & kCloudNotDownloaded) != (now & kCloudNotDownloaded),
             {prProviderDownloadedState}))
     fOlder.Set(RecordFlag::kSizesKnown, false);
 }

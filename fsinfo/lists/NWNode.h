@@ -56,8 +56,8 @@ class TNWNode {
 
   bool Has(Flag flag) const { return fFlags & flag; }
   void Set(Flag flag, bool value);
-  HqNodeConnectionState ConnectionState() const { return fConnectionState; }
-  void SetConnectionState(HqNodeConnectionState state) { fConnectionState = state; }
+  NetworkConnectionState ConnectionState() const { return fConnectionState; }
+  void SetConnectionState(NetworkConnectionState state) { fConnectionState = state; }
   int32_t GetIndex() const { return fIndex; }
   void SetIndex(int32_t index) { fIndex = index; }
   TRef<IconRef> CopySidebarIconRef() const;
@@ -75,7 +75,7 @@ class TNWNode {
   const std::variant<TRef<HqNodeRef>, TRef<nw_endpoint_t>, std::shared_ptr<TNWBrowser>> fIdentity;
   Facts fFacts;  // set by the constructors
   std::atomic<uint16_t> fFlags = 0;
-  std::atomic<HqNodeConnectionState> fConnectionState = kHqNodeNotConnected;
+  std::atomic<NetworkConnectionState> fConnectionState = kNetworkNotConnected;
   std::atomic<int32_t> fIndex = 0;
 
   mutable UnfairLock fLock;

@@ -111,7 +111,7 @@ void TFSInfo::SetIsNetworkMounted(bool mounted) {
   if (const Node node = GetNWNode()) node->Set(TNWNode::kMounted, mounted);
 }
 
-void TFSInfo::SetNetworkConnectionState(HqNodeConnectionState state) {
+void TFSInfo::SetNetworkConnectionState(NetworkConnectionState state) {
   if (const Node node = GetNWNode()) node->SetConnectionState(state);
 }
 
@@ -156,7 +156,8 @@ int32_t PropertyFunctions::GetSortingGroup(const PropertyRead& read) {
 }
 
 int32_t PropertyFunctions::GetNetworkConnectionState(const PropertyRead& read) {
-  return AnswerOfNode(read, [](const TNWNode& node) { return int32_t{node.ConnectionState()}; });
+  return AnswerOfNode(
+      read, [](const TNWNode& node) { return static_cast<int32_t>(node.ConnectionState()); });
 }
 
 int32_t PropertyFunctions::GetServerUserName(const PropertyRead& read) {

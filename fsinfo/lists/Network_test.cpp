@@ -26,7 +26,7 @@ TEST_F(NetworkTest, AServerAnswersWhatItsBrowserFound) {
                                      .typeIdentifier = "inode/directory"_qk,
                                      .userName = "ann"_qk,
                                      .priority = 7,
-                                     .connectionState = kHqNodeConnected,
+                                     .connectionState = kNetworkConnected,
                                      .isServer = true,
                                      .supportsFileSharing = true});
   EXPECT_EQ(server->Name(), "Attic");
@@ -34,7 +34,7 @@ TEST_F(NetworkTest, AServerAnswersWhatItsBrowserFound) {
   EXPECT_TRUE(ValueOf<bool>(server, prIsFileShare));
   EXPECT_FALSE(ValueOf<bool>(server, prIsScreenShare));
   EXPECT_EQ(ValueOf<int32_t>(server, prSortingGroup), 7);
-  EXPECT_EQ(ValueOf<int32_t>(server, prNetworkConnectionState), kHqNodeConnected);
+  EXPECT_EQ(ValueOf<int32_t>(server, prNetworkConnectionState), kNetworkConnected);
   EXPECT_EQ(ValueOf<TString>(server, prServerUserName), "ann");
   EXPECT_EQ(ValueOf<TString>(server, prNetworkComment), "Backups");
   EXPECT_FALSE(ValueOf<TRef<ZvObject*>>(server, prContact));
@@ -82,11 +82,11 @@ TEST_F(NetworkTest, ACopyHasANodeOfItsOwn) {
   share->SetIndex(4);
   const TFSInfo::Ptr copy = share->CopyFSInfo();
   share->SetIsNetworkMounted(true);
-  share->SetNetworkConnectionState(kHqNodeConnected);
+  share->SetNetworkConnectionState(kNetworkConnected);
 
   EXPECT_TRUE(ValueOf<bool>(share, prIsMountedSharepoint));
   EXPECT_FALSE(copy->IsNetworkMounted());
-  EXPECT_EQ(ValueOf<int32_t>(copy, prNetworkConnectionState), kHqNodeNotConnected);
+  EXPECT_EQ(ValueOf<int32_t>(copy, prNetworkConnectionState), kNetworkNotConnected);
   EXPECT_EQ(copy->GetIndex(), 4);
   EXPECT_TRUE(*copy->GetNWNode() == *share->GetNWNode());
 }
@@ -94,7 +94,7 @@ TEST_F(NetworkTest, ACopyHasANodeOfItsOwn) {
 TEST_F(NetworkTest, ReportsEachChangeUnderItsCode) {
   const std::pair<Property, std::function<void(State&)>> cases[] = {
       {prSortingGroup, [](State& state) { state.priority = 1; }},
-      {prNetworkConnectionState, [](State& state) { state.connectionState = kHqNodeConnected; }},
+      {prNetworkConnectionState, [](State& state) { state.connectionState = kNetworkConnected; }},
       {prServerUserName, [](State& state) { state.userName = "ann"_qk; }},
       {prNetworkComment, [](State& state) { state.secondaryName = "new"_qk; }},
       {prIsMountedSharepoint, [](State& state) { state.isMounted = true; }},

@@ -40,7 +40,7 @@ TEST_F(QueryHitsTest, CompletingAHitGivesItItsPathAndItsRights) {
   EXPECT_FALSE(hit->QkURL());
   hit->InitializeIfQueryHit();
   EXPECT_EQ(hit->Path(), Text(At("a")));
-  EXPECT_EQ(hit->GetUserAccess(), 5);
+  EXPECT_EQ(hit->GetUserAccess(), kUserMayRead | kUserMaySearch);
   EXPECT_TRUE(hit->Has(kLaunchPropertiesFetched));
 }
 

@@ -89,7 +89,8 @@ uint32_t TFSInfo::GetUserID() {
 
 uint16_t TFSInfo::GetUserAccess() const {
   const RecordFlags flags = Flags();
-  return (flags.Has(kReadable) ? 4 : 0) | (flags.Has(kWritable) ? 2 : 0) | flags.Has(kSearchable);
+  return (flags.Has(kReadable) ? kUserMayRead : 0) | (flags.Has(kWritable) ? kUserMayWrite : 0) |
+         (flags.Has(kSearchable) ? kUserMaySearch : 0);
 }
 
 bool TFSInfo::UserCanChangeLock() const {

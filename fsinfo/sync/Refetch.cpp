@@ -44,7 +44,7 @@ uint32_t GroupsToFetch(const TFSInfo& fresh, const TFSInfo& older, bool withProv
   if (older.Has(kExtendedAccessFetched) && older.IsContainer()) mask |= kSyncExtendedAccess;
   if (!older.IsQueryHit() && older.MetadataRecord()) mask |= kSyncMetadata;
   if (older.Has(kTagsFetched)) mask |= kSyncTags;
-  if (!HasAny(older.GetSablewickFlags(), kSablewickUnknown)) mask |= kSyncCloudState;
+  if (!HasAny(older.GetSablewickFlags(), kCloudUnknown)) mask |= kSyncCloudState;
   if (withProvider && older.GetYBItem()) mask |= kSyncProviderItem;
   return mask;
 }

@@ -93,10 +93,10 @@ TRef<QkErrorRef> WvNode::enumeratorError() const {
 }
 
 bool WvNode::isShared() const {
-  return HasAny(fsInfo()->GetSablewickFlags(), kSablewickShared);
+  return HasAny(fsInfo()->GetSablewickFlags(), kCloudShared);
 }
 bool WvNode::isSharedByCurrentUser() const {
-  return HasAny(fsInfo()->GetSablewickFlags(), kSablewickSharedByMe);
+  return HasAny(fsInfo()->GetSablewickFlags(), kCloudSharedByMe);
 }
 
 void WvNode::inlineProgressCancel() {

@@ -92,10 +92,10 @@ class TNodeRead {
 
   int32_t SizeOfVolume() {
     const TNode::Volume volume = fNode.GetVolumeInfo();
-    const int64_t size = volume ? volume->VolumeSize() : TFSVolumeInfo::kSpaceUnknown;
+    const int64_t size = volume ? volume->VolumeSize() : kSizeUnavailable;
     const int32_t status = fValue.SetAs(size);
-    if (size == TFSVolumeInfo::kSpaceNotInitialized) return kStatusNotFetched;
-    return size == TFSVolumeInfo::kSpaceUnknown ? kStatusPending : status;
+    if (size == kSizeUnknown) return kStatusNotFetched;
+    return size == kSizeUnavailable ? kStatusPending : status;
   }
 
   int32_t ChildCount() {
@@ -112,7 +112,7 @@ class TNodeRead {
 
   // Whether it did. The source may be slow, so the main thread has to insist.
   bool FetchUnknownCloudState() const {
-    if (!HasAny(fRecord->GetSablewickFlags(), kSablewickUnknown)) return false;
+    if (!HasAny(fRecord->GetSablewickFlags(), kCloudUnknown)) return false;
     if (!HasAny(fOptions, kFetchNow) && IsMainThread()) return false;
     fRecord->FetchSablewickProperties();
     return true;
@@ -121,9 +121,9 @@ class TNodeRead {
   int32_t CloudState() {
     const bool wasFetched = FetchUnknownCloudState();
     VKSablewickFlags state = fRecord->GetSablewickFlags();
-    if (fNode.Has(NodeFlag::kTransferring)) state |= kSablewickTransferring;
+    if (fNode.Has(NodeFlag::kTransferring)) state |= kCloudTransferring;
     if (const int32_t status = fValue.SetAs(state)) return status;
-    if (HasAny(state, kSablewickUnknown)) return kStatusNotFetched;
+    if (HasAny(state, kCloudUnknown)) return kStatusNotFetched;
     if (wasFetched) Announce(prUbiquityStatus);
     return kStatusOK;
   }
@@ -131,7 +131,7 @@ class TNodeRead {
   // Of an item that is not shared, the value stays unwritten.
   int32_t Sharing() {
     if (FetchUnknownCloudState()) Announce(prUbiquityStatus);
-    const bool isShared = HasAny(fRecord->GetSablewickFlags(), kSablewickShared);
+    const bool isShared = HasAny(fRecord->GetSablewickFlags(), kCloudShared);
     return isShared || fRecord->IsQueryHit() ? AskRecord() : kStatusOK;
   }
 

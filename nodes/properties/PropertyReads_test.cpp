@@ -213,7 +213,7 @@ TEST_F(PropertyReadsTest, TheMainThreadDoesNotFetchTheCloudStateUnlessItInsists)
   EXPECT_EQ(read(node, kNoOptions).second, kStatusNotFetched);
   EXPECT_THAT(Announced(), IsEmpty());
   node->Set(NodeFlag::kTransferring);
-  EXPECT_THAT(read(node, kFetchNow), Pair(kSablewickTransferring, kStatusOK));
+  EXPECT_THAT(read(node, kFetchNow), Pair(kCloudTransferring, kStatusOK));
   EXPECT_THAT(Announced(), ElementsAre(prUbiquityStatus));
   OffMainThread([&] { EXPECT_EQ(read(FileNode("b"), kNoOptions).second, kStatusOK); });
 }

@@ -136,8 +136,8 @@ int32_t CloudState(Refresh& refresh) {
   const VKSablewickFlags now = fresh.GetSablewickFlags();
   if (before != now) refresh.record->SetSablewickFlags(now);
   // That there is nothing to show is no news to somebody who has shown nothing so far.
-  refresh.NoteIf((before & ~kSablewickUnknown) != (now & ~kSablewickUnknown));
-  refresh.NoteIf(refresh.notifyAlways && !HasAny(before, kSablewickUnknown));
+  refresh.NoteIf((before & ~kCloudUnknown) != (now & ~kCloudUnknown));
+  refresh.NoteIf(refresh.notifyAlways && !HasAny(before, kCloudUnknown));
   TakeSharing(refresh, fresh);
   return kStatusOK;
 }

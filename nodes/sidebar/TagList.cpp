@@ -19,9 +19,8 @@ using Item = TRef<XjSharedFileListItemRef>;
 using TagNames = std::set<TString, TTagCompare>;
 
 constexpr int64_t kTagListVersion = 4;
-constexpr int16_t kNoLabel = 0;
-// Red, orange, yellow, green, blue, purple, grey.
-constexpr int16_t kDisplayOrder[] = {6, 7, 5, 2, 4, 3, 1};
+constexpr int16_t kDisplayOrder[] = {kLabelRed,  kLabelOrange, kLabelYellow, kLabelGreen,
+                                     kLabelBlue, kLabelPurple, kLabelGray};
 
 // Held through all the steps of one change of the list, or two threads would add a tag twice. No
 // other lock of the graph is taken under it.
@@ -44,7 +43,7 @@ TRef<QkArrayRef> CopyDefaultTags() {
 
 struct Tag {
   TString name;
-  int16_t label = kNoLabel;
+  int16_t label = kLabelNone;
   bool isVisible = true;
   bool isPinned = false;
 };
@@ -142,11 +141,11 @@ Item TNode::CreateTagNode(XjSharedFileListRef list, const TString& name, int16_t
   const TRef<ZvURL*> url = ZvURL::withString(text.Held());
   if (!list || !url) return nullptr;
 
-  if (label == kNoLabel) label = TFSInfo::LabelNumberForLegacyTagName(name);
+  if (label == kLabelNone) label = TFSInfo::LabelNumberForLegacyTagName(name);
   const TRef<ZvDictionary*> properties = ZvDictionary::with(
       {{kXjSharedFileListItemHidden, QkBooleanWith(!visible)},
        {kXjSharedTagFileListItemUserPinned, QkBooleanWith(pinned)},
-       {kXjSharedTagFileListItemLabel, label != kNoLabel ? ZvNumber::with(label) : nullptr}});
+       {kXjSharedTagFileListItemLabel, label != kLabelNone ? ZvNumber::with(label) : nullptr}});
   return XjSharedFileListInsertItemURL(list, after, name.Held(), url.get(), properties.get());
 }
 
@@ -167,7 +166,7 @@ bool TNode::AddNewTags(XjSharedFileListRef list, const std::vector<TString>& nam
     if (!present.insert(name).second) continue;
     const auto tag = std::ranges::find(described, name, &Tag::name);
     const Item item = CreateTagNode(
-        list, name, tag != described.end() ? tag->label : kNoLabel,
+        list, name, tag != described.end() ? tag->label : kLabelNone,
         place == now.begin() ? kXjSharedFileListItemBeforeFirst : std::prev(place)->get(),
         /*visible=*/true, /*pinned=*/false);
     if (item) place = std::next(now.insert(place, item));

@@ -7,17 +7,9 @@
 #include <cstdint>
 #include <cstring>
 
-using WayfenInfo = std::array<uint8_t, 32>;
+#include "tamsket/PropertyValues.h"
 
-enum WayfenFlag : uint16_t {
-  kWayfenLabelMask = 0x000E,
-  kWayfenIsInited = 0x0100,  // a file browser has given it a location
-  kWayfenHasCustomIcon = 0x0400,
-  kWayfenIsStationery = 0x0800,
-  kWayfenIsPackage = 0x2000,
-  kWayfenIsInvisible = 0x4000,
-  kWayfenIsAlias = 0x8000,
-};
+using WayfenInfo = std::array<uint8_t, 32>;
 
 // A field, by its type and where it begins.
 template <class T, size_t offset>

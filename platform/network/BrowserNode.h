@@ -9,12 +9,7 @@
 #include "platform/items/URL.h"
 #include "platform/objects/Collections.h"
 #include "platform/objects/UnfairLock.h"
-
-// A browser may report other values too.
-enum HqNodeConnectionState : uint8_t {
-  kHqNodeNotConnected = 0,
-  kHqNodeConnected = 1,
-};
+#include "tamsket/PropertyValues.h"
 
 inline ZvString* const kHqNodeKindRoot = "Root"_qk;
 inline ZvString* const kHqNodeKindAll = "All"_qk;
@@ -32,7 +27,7 @@ class HqBrowserNode final : public ZvObject {
     TRef<QkURLRef> url = nullptr;
     TRef<QkSetRef> kinds = nullptr;  // of kHqNodeKind...
     uint32_t priority = 0;
-    HqNodeConnectionState connectionState = kHqNodeNotConnected;
+    NetworkConnectionState connectionState = kNetworkNotConnected;
     bool isNeighborhood = false;
     bool isServer = false;
     bool isSharePoint = false;

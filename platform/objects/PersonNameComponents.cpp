@@ -34,3 +34,11 @@ size_t ZvPersonNameComponents::hash() const {
 TRef<ZvObject*> ZvPersonNameComponents::copy() const {
   return const_cast<ZvPersonNameComponents*>(this);
 }
+
+TRef<ZvObject*> ZvPersonNameComponents::valueForKey(std::string_view key) const {
+  constexpr std::string_view kKeys[] = {"givenName",  "familyName", "middleName",
+                                        "namePrefix", "nameSuffix", "nickname"};
+  const auto found = std::ranges::find(kKeys, key);
+  const QkStringRef part = found != std::end(kKeys) ? All(fParts)[found - kKeys] : nullptr;
+  return part ? part->copy() : nullptr;
+}

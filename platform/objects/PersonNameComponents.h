@@ -1,4 +1,5 @@
-// The parts of a person's name, each of which may be missing. Any thread may use one.
+// The parts of a person's name, each of which may be missing. Any thread may use one. Clients read
+// them by key: "givenName" and so on.
 #pragma once
 
 #include "platform/objects/String.h"
@@ -20,6 +21,7 @@ class ZvPersonNameComponents final : public ZvObject {
   bool isEqual(QkTypeRef other) const override;
   size_t hash() const override;
   TRef<ZvObject*> copy() const override;
+  TRef<ZvObject*> valueForKey(std::string_view key) const override;
 
  private:
   explicit ZvPersonNameComponents(Parts parts) : fParts(std::move(parts)) {}

@@ -55,4 +55,11 @@ TEST(PersonNameComponents, AreEqualByTheirParts) {
   EXPECT_FALSE(QkEqual(person("Ann"_qk, nullptr).get(), person("Ann"_qk, "Lee"_qk).get()));
 }
 
+TEST(PersonNameComponents, GiveClientsEachPartByItsKey) {
+  const auto person = ZvPersonNameComponents::with({.familyName = "Lee"_qk, .nickname = "Al"_qk});
+  EXPECT_TRUE(QkEqual(person->valueForKey("familyName").get(), "Lee"_qk));
+  EXPECT_TRUE(QkEqual(person->valueForKey("nickname").get(), "Al"_qk));
+  for (const char* none : {"givenName", "name"}) EXPECT_FALSE(person->valueForKey(none)) << none;
+}
+
 }  // namespace

@@ -56,6 +56,10 @@ std::string ZbType::description() const {
   return fIdentifier->description();
 }
 
+TRef<ZvObject*> ZbType::valueForKey(std::string_view key) const {
+  return key == "identifier" ? fIdentifier : nullptr;
+}
+
 ZbType* ZbTypeItem() {
   return TypeDatabase::shared().fixed(FixedType::Item);
 }

@@ -45,6 +45,7 @@ class ZbType final : public ZvObject {
   bool isEqual(QkTypeRef other) const override;
   size_t hash() const override;
   std::string description() const override;
+  TRef<ZvObject*> valueForKey(std::string_view key) const override;  // "identifier"
 
   ~ZbType() override;
 
