@@ -9,6 +9,7 @@
 #include "platform/objects/StringText.h"
 #include "platform/objects/Unicode.h"
 #include "tamsket/Status.h"
+#include "tamsket/UniqueNames.h"
 
 // -- Making strings
 
@@ -23,7 +24,8 @@ TString::TString(const char* text, size_t length)
     : fString(Immutable(ZvString::withUTF8({text, text ? length : 0}))) {}
 
 TString::TString(const BrindaUniStr255& record)
-    : fString(ZvString::withCharacters({record.unicode, std::min<size_t>(record.length, 255)})) {}
+    : fString(ZvString::withCharacters({reinterpret_cast<const char16_t*>(record.unicode),
+                                        std::min<size_t>(record.length, 255)})) {}
 
 TString& TString::operator=(const TString& other) {
   if (this != &other) fString = Immutable(other.fString.get());
@@ -85,7 +87,7 @@ void TString::CopyToBrindaUniStr255(BrindaUniStr255* record) const {
   if (!record) return;
   const size_t length = std::min<size_t>(fString->length(), 255);
   record->length = static_cast<uint16_t>(length);
-  fString->copyCharacters({0, length}, record->unicode);
+  fString->copyCharacters({0, length}, reinterpret_cast<char16_t*>(record->unicode));
 }
 
 // -- Comparison

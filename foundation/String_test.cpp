@@ -4,6 +4,7 @@
 
 #include "foundation/Collator.h"
 #include "foundation/UniChars.h"
+#include "tamsket/UniqueNames.h"
 
 namespace {
 

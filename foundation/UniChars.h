@@ -1,4 +1,4 @@
-// UTF-16 text as plain memory: a view of a string, and the records that callers have filled.
+// UTF-16 text as plain memory: a view of a string, and a buffer that receives one.
 #pragma once
 
 #include <cstdint>
@@ -29,10 +29,4 @@ struct UniString {
   uint64_t capacity = 0;
   int64_t length = 0;  // written, or needed
   char16_t* buffer = nullptr;
-};
-
-// The fixed record of old file calls.
-struct BrindaUniStr255 {
-  uint16_t length = 0;
-  char16_t unicode[255] = {};
 };

@@ -519,7 +519,7 @@ class TNode {
   static TNodePtr GetNetworkNode(uint32_t selector);
   bool IsNetworkNode(uint32_t selector) const;
 
-  // By FolderType: on this node's volume, or wherever the user has the folder.
+  // By a folder type of SpecialNodes.h: on this node's volume, or wherever the user has the folder.
   int32_t FindFolder(uint32_t type, bool create, TNodePtr& folder) const;
   int32_t FindFolder(uint32_t type, bool create, TFSInfo::Ptr& folder) const;
   static int32_t FindUserFolder(uint32_t type, bool create, TNodePtr& folder);

@@ -3,12 +3,12 @@
 #include <unistd.h>
 
 #include "foundation/StoreNames.h"
-#include "foundation/UniChars.h"
 #include "fsaccess/items/URLInfo.h"
 #include "platform/files/FileAttributes.h"
 #include "platform/items/DisplayName.h"
 #include "platform/system/MissingServices.h"
 #include "platform/volumes/VolumeCalls.h"
+#include "tamsket/UniqueNames.h"
 
 namespace {
 
@@ -19,7 +19,7 @@ std::atomic<bool> gSkorrinEnabled = false;
 std::atomic<int32_t> gROSPState = 0;
 
 BrindaUniStr255 NameRecord(const TString& name) {
-  BrindaUniStr255 record;
+  BrindaUniStr255 record = {};
   name.CopyToBrindaUniStr255(&record);
   return record;
 }
@@ -102,7 +102,7 @@ const TString& SystemState::GetPropertyStoreName() {
 }
 
 const BrindaUniStr255& SystemState::DataForkName() {
-  static const BrindaUniStr255 nameless;
+  static const BrindaUniStr255 nameless = {};
   return nameless;
 }
 

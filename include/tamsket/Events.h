@@ -17,6 +17,7 @@
 #include "tamsket/PropertyCodes.h"
 #include "tamsket/RequestOptions.h"
 #include "tamsket/Status.h"
+#include "tamsket/UniqueNames.h"
 
 // -- What a registration asks for. Combine the options with `|`.
 //
@@ -253,20 +254,7 @@ VK_CONSTANT(OperationResolution, kResolutionCancel, 5);
 // kStatusBadParameter when none waits for it any more.
 VK_EXPORT VKStatus NodeEventPostReply(NodeReplyHandle reply);
 
-struct BrindaUniStr255;
 struct OperationStatus;
-
-typedef struct NodeNameSyntaxHint {
-  uint32_t maximumLength;  // 255
-  uint32_t reserved1;      // 1
-  uint8_t reserved2;       // 1
-} NodeNameSyntaxHint;
-
-// Makes the next name to try when `currentName` is taken. Returns a status.
-typedef VKStatus (*NodeUniqueNameCallback)(const struct BrindaUniStr255* currentName,
-                                           const struct BrindaUniStr255* suffix,
-                                           NodeNameSyntaxHint hint,
-                                           struct BrindaUniStr255* newName);
 
 // What a client and a running operation share. The client owns it, zeroes what it does not use, and
 // keeps it as long as the operation and its events live.

@@ -1,4 +1,4 @@
-// The selectors by which well-known nodes are asked for.
+// The codes by which well-known nodes and folders are asked for.
 #pragma once
 
 #include "tamsket/Export.h"
@@ -51,5 +51,15 @@ VK_SELECTOR(kSpecialNodeMediaDevices, 'c', 'h', 'r', 'v');
 
 VK_SELECTOR(kSpecialNodeSavedSearches, 's', 'v', 'd', 's');
 VK_SELECTOR(kSpecialNodeReserved, 'p', 'e', 'l', 'x');
+
+// -- Folder types, for NodeFindFolder
+
+VK_SELECTOR(kHomeFolderType, 'u', 'h', 'm', 'e');
+VK_SELECTOR(kDesktopFolderType, 'd', 't', 'o', 'p');
+VK_SELECTOR(kDownloadsFolderType, 'd', 'o', 'w', 'n');
+VK_SELECTOR(kMoviesFolderType, 'm', 'd', 'o', 'c');
+VK_SELECTOR(kPicturesFolderType, 'p', 'd', 'o', 'c');
+#define kMusicFolderType VK_CODE(0xB5u, 'd', 'o', 'c')
+VK_SELECTOR(kTrashFolderType, 't', 'r', 's', 'h');
 
 #undef VK_SELECTOR

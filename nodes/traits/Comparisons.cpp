@@ -1,7 +1,6 @@
 // Ordering two nodes by one of their values, through a function of the client's.
 #include <optional>
 
-#include "foundation/UniChars.h"
 #include "nodes/Node.h"
 
 namespace {
@@ -39,8 +38,7 @@ int16_t Collate(const TString& a, const TString& b, NodeStringCollation collatio
   BrindaUniStr255 second;
   a.CopyToBrindaUniStr255(&first);
   b.CopyToBrindaUniStr255(&second);
-  return collation(first.length, reinterpret_cast<const uint16_t*>(first.unicode), second.length,
-                   reinterpret_cast<const uint16_t*>(second.unicode));
+  return collation(first.length, first.unicode, second.length, second.unicode);
 }
 
 }  // namespace

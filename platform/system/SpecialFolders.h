@@ -6,20 +6,12 @@
 
 #include "platform/items/URL.h"
 #include "platform/system/TrashFolder.h"
+#include "tamsket/SpecialNodes.h"
 
 // In place of a volume: wherever the user has the folder.
 inline constexpr int16_t kUserDomain = -32763;
 
-enum FolderType : uint32_t {
-  kHomeFolderType = 0x75686D65,       // 'uhme'
-  kDesktopFolderType = 0x64746F70,    // 'dtop'
-  kDownloadsFolderType = 0x646F776E,  // 'down'
-  kMoviesFolderType = 0x6D646F63,     // 'mdoc'
-  kMusicFolderType = 0xB5646F63,      // the byte 0xB5 and 'doc'
-  kPicturesFolderType = 0x70646F63,   // 'pdoc'
-  kTrashFolderType = 0x74727368,      // 'trsh'
-};
-// ENOENT when the volume does not hold such a folder.
+// By a folder type of tamsket/SpecialNodes.h. ENOENT when the volume does not hold such a folder.
 ErrorNumber FSFindFolder(int16_t volume, uint32_t type, IfMissing ifMissing, TRef<ZvURL*>& folder);
 
 enum class ZvSearchPathDirectory : unsigned long {
