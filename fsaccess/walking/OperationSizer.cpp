@@ -2,8 +2,10 @@
 
 #include <limits>
 
+#include "foundation/StatusTranslation.h"
 #include "foundation/Time.h"
 #include "fsaccess/items/CloudDrive.h"
+#include "fsaccess/volumes/VolumeInfoRecord.h"
 #include "tamsket/Status.h"
 
 namespace {
@@ -19,6 +21,36 @@ void TOperationSizer::Totals::Add(const Totals& more) {
   AddUpToLimit(fPhysicalBytes, more.fPhysicalBytes);
   fFSItems += more.fFSItems;
   fUserVisibleItems += more.fUserVisibleItems;
+  fFolders += more.fFolders;
+  fSkippedItems += more.fSkippedItems;
+}
+
+int32_t TOperationSizer::SizeItem(QkURLRef item, QkURLRef destination, SkipFilter skip,
+                                  CancelHandler cancel, Totals& totals) {
+  if (!item) return kStatusNoValue;
+  // The caller's URL may remember the item as it once was.
+  TRef<QkErrorRef> error;
+  const TRef<ZvURL*> url = QkURLCreateFilePathURL(item, &error);
+  if (!url) return TranslateQkError(error.get());
+  const auto source = std::make_shared<TQkURLInfo>();
+  if (const int32_t status = source->Initialize(url.get(), /*fetch=*/true, /*full=*/true))
+    return status;
+
+  // A destination that does not exist yet says nothing about its volume.
+  VolumeInfoRecord volume;
+  if (!destination || TQkURLInfo::GetVolumeInfoRecord(destination, volume) != kStatusOK)
+    source->GetVolumeInfoRecord(volume);
+
+  TOperationSizer sizer(
+      {.fSource = source,
+       .fBlockSize = volume.blockSize,
+       .fRecordHardLinks = (volume.flags & VolumeInfoRecord::kSupportsHardLinks) != 0,
+       .fContinueOnErrors = TQkURLInfo::GetUserID() != 0,
+       .fSkipFilter = std::move(skip),
+       .fCancelHandler = std::move(cancel)});
+  sizer.ComputeSizeWithTimeout(0);
+  if (sizer.Status() == kStatusOK) totals = sizer.RunningTotals();
+  return sizer.Status();
 }
 
 bool TOperationSizer::ComputeSizeWithTimeout(uint64_t limit) {
@@ -55,7 +87,16 @@ bool TOperationSizer::SizeNextItem() {
     if (status == kStatusDataless) fCompanion->SetContainsDatalessFolders();
     for (int level = 0; level < step.popped; ++level) fCompanion->FinishIteration();
   }
-  if (status != kStatusOK) return status != kStatusEndOfWalk;
+  if (status == kStatusEndOfWalk) return false;
+  if (status != kStatusOK) {
+    if (!fParams.fContinueOnErrors) fStatus = status;
+    return fParams.fContinueOnErrors;
+  }
+  if (ShouldSkip()) {
+    ++fTotals.fSkippedItems;
+    if (step.pushed > 0) fIterator->PopIterator();
+    return true;
+  }
 
   const bool isCounted = step.pushed > 0 && fCompanion && fCompanion->NewIteration(*fItem);
   if (!isCounted) AccumulateSize(*fItem, step.isRepeatedHardlink);
@@ -70,12 +111,22 @@ bool TOperationSizer::SizeNextItem() {
   return true;
 }
 
+bool TOperationSizer::ShouldSkip() const {
+  if (!fParams.fSkipFilter) return false;
+  return fParams.fSkipFilter(fItem->URL(), fIterator->CurrentContainerInfo()->URL()) ||
+         (fItem->IsDirectory() && fItem->IsTrash());
+}
+
 void TOperationSizer::AccumulateSize(TQkURLInfo& item, bool isHardLinkSeen) {
   const bool isOutOfSight =
       fIterator && (fIterator->IsInPackage() || fIterator->IsInsideInvisible());
   if (!isOutOfSight && item.IsVisible()) ++fTotals.fUserVisibleItems;
   ++fTotals.fFSItems;
-  if (item.IsDirectory() || isHardLinkSeen) return;
+  if (isHardLinkSeen) return;
+  if (item.IsDirectory()) {
+    if (!item.IsTrash()) ++fTotals.fFolders;
+    return;
+  }
 
   const int64_t data = item.IsFault() && !item.IsDataless() && !OstrelDriveYBFSEnabled()
                            ? item.SablewickLogicalSize()

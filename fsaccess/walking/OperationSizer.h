@@ -1,7 +1,7 @@
 // TOperationSizer walks an item and adds up its bytes and items. It can run to the end in one call,
-// or in slices of limited time. Items that cannot be read are passed over. One thread at a time.
+// or in slices of limited time. One thread at a time.
 // LATER(operations): what a copy needs of it: the preflight with its conflicts and merge counts,
-// progress reports, the skip filter, and stopping at the first error.
+// and progress reports.
 #pragma once
 
 #include <cstdint>
@@ -27,11 +27,17 @@ class TQkURLIteratorCompanion {
 
 class TOperationSizer {
  public:
+  // True leaves the item out, with all that it holds.
+  using SkipFilter = std::function<bool(QkURLRef item, QkURLRef folder)>;
+  using CancelHandler = std::function<bool()>;  // asked after each item; true stops the walk
+
   struct TOperationSizerParams {
     TQkURLInfo::Ptr fSource;
-    uint64_t fBlockSize = 0;                         // physical sizes are rounded up to it
-    bool fRecordHardLinks = false;                   // count the bytes of a hard-linked file once
-    std::function<bool()> fCancelHandler = nullptr;  // asked after each item; true stops the walk
+    uint64_t fBlockSize = 0;           // physical sizes are rounded up to it
+    bool fRecordHardLinks = false;     // count the bytes of a hard-linked file once
+    bool fContinueOnErrors = true;     // pass over what cannot be read
+    SkipFilter fSkipFilter = nullptr;  // with one, trashes are left out too
+    CancelHandler fCancelHandler = nullptr;
   };
 
   // The source is among the items.
@@ -40,10 +46,18 @@ class TOperationSizer {
     int64_t fPhysicalBytes = 0;
     int64_t fFSItems = 0;
     int64_t fUserVisibleItems = 0;  // not those in packages and in invisible folders
+    // A companion that counts a folder leaves these alone.
+    int64_t fFolders = 0;
+    int64_t fSkippedItems = 0;
 
     // A few sparse files can hold more bytes than a total has room for; it then stays at its limit.
     void Add(const Totals& more);
   };
+
+  // What the item takes in a folder that it may be copied into, or where it is when that is null.
+  // After a failure the totals are unchanged.
+  static int32_t SizeItem(QkURLRef item, QkURLRef destination, SkipFilter skip,
+                          CancelHandler cancel, Totals& totals);
 
   explicit TOperationSizer(TOperationSizerParams params) : fParams(std::move(params)) {}
 
@@ -55,12 +69,13 @@ class TOperationSizer {
   bool ComputeSizeWithTimeout(uint64_t limit);
   bool ResumeSizing(uint64_t limit);
 
-  int32_t Status() const { return fStatus; }  // at the end: 0 or kStatusCancelled
+  int32_t Status() const { return fStatus; }  // at the end
   Totals& RunningTotals() { return fTotals; }
   bool ContainsDatalessFolders() const { return fContainsDatalessFolders; }
 
  private:
   bool SizeNextItem();  // false at the end
+  bool ShouldSkip() const;
   void AccumulateSize(TQkURLInfo& item, bool isHardLinkSeen);
   int64_t Rounded(int64_t size) const;
 

@@ -48,6 +48,35 @@ TEST_F(OperationSizerTest, AFolderThatCannotBeReadIsPassedOver) {
   SetMode("a/closed", 0700);
 }
 
+TEST_F(OperationSizerTest, AnErrorEndsTheWalkOfWhoMustHaveAll) {
+  File("a/closed/secret", "12345");
+  SetMode("a/closed", 0);
+  TOperationSizer sizer({.fSource = Item("a"), .fContinueOnErrors = false});
+  EXPECT_FALSE(sizer.ComputeSizeWithTimeout(0));
+  EXPECT_EQ(sizer.Status(), kStatusAccessDenied);
+  SetMode("a/closed", 0700);
+}
+
+TEST_F(OperationSizerTest, AFilterLeavesOutTrashesToo) {
+  File("a/.Trash/one", "1");
+  File("a/sub/two", "22");
+  File("a/three", "333");
+  const auto sizeWith = [&](const TOperationSizer::SkipFilter& skip) {
+    TOperationSizer sizer({.fSource = Item("a"), .fSkipFilter = skip});
+    sizer.ComputeSizeWithTimeout(0);
+    return sizer.RunningTotals();
+  };
+  EXPECT_EQ(sizeWith(nullptr).fLogicalBytes, 6);
+  EXPECT_EQ(sizeWith(nullptr).fFolders, 2);
+  const TOperationSizer::Totals filtered = sizeWith([](QkURLRef item, QkURLRef folder) {
+    return TString(item->lastPathComponent()) == "sub" &&
+           TString(folder->lastPathComponent()) == "a";
+  });
+  EXPECT_EQ(filtered.fLogicalBytes, 3);
+  EXPECT_EQ(filtered.fSkippedItems, 2);
+  EXPECT_EQ(filtered.fFolders, 1);
+}
+
 TEST_F(OperationSizerTest, SlicesAddUpToTheWholeAndCanBeCancelled) {
   for (int i = 0; i < 200; ++i) File("a/" + std::to_string(i % 7) + "/" + std::to_string(i), "1");
   TOperationSizer sliced({.fSource = Item("a")});
