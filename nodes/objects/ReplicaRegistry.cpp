@@ -38,13 +38,15 @@ std::string WvReplicaNode::description() const {
 TRef<WvNode*> TReplicaRegistry::FindOrAdd(const WvNode& node, const void* key) {
   const TNodePtr original = node.asTNode();
   Registry& registry = TheRegistry();
+  TRef<WvReplicaNode*> replica;  // before the lock, which is then free when it is dropped
   const std::lock_guard guard(registry.lock);
   std::vector<Entry>& entries = registry.entries[original.get()];
   for (const Entry& entry : entries) {
     if (entry.key != key) continue;
-    if (TRef<WvReplicaNode*> replica = entry.replica.get()) return replica;
+    replica = entry.replica.get();
+    if (replica) return replica;
   }
-  TRef<WvReplicaNode*> replica = TAutoRef(new WvReplicaNode(WvNodeFromTNode(original)));
+  replica = TAutoRef(new WvReplicaNode(WvNodeFromTNode(original)));
   entries.push_back({key, replica.get(), TWeakRef(replica.get())});
   registry.isEmpty = false;
   return replica;

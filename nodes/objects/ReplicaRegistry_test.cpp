@@ -4,6 +4,7 @@
 
 #include "nodes/GraphTest.h"
 #include "nodes/objects/ObjectNodes.h"
+#include "tests/NodeClient.h"
 
 namespace {
 
@@ -38,16 +39,26 @@ TEST_F(ReplicaTest, IsOneForEachKeyWhileItLives) {
 }
 
 TEST_F(ReplicaTest, IsNeverHandedOutWhileItEnds) {
+  const TNodePtr node = fNode->asTNode();
+  NodeClient client;
+  client.Observe(node->GetParent());
   std::vector<std::jthread> threads;
-  for (uintptr_t key : {1, 1, 2, 2}) {
+  for (const uintptr_t key : {1, 1, 2, 2, 3, 3}) {
     threads.emplace_back([=, this] {
       for (int i = 0; i < 2000; ++i) {
-        Replica(key);
-        for (const TRef<WvNode*>& replica : Replicas()) EXPECT_EQ(replica->original(), fNode);
+        const TRef<WvNode*> replica = Replica(key);
+        Replica(key + 1, replica.get());
+        for (const TRef<WvNode*>& each : Replicas()) EXPECT_EQ(each->original(), fNode);
       }
     });
   }
+  for (int i = 0; i < 2; ++i) {
+    threads.emplace_back([&] {
+      for (int j = 0; j < 500; ++j) node->SendNotification(kEventPropertyChanged, node, prName);
+    });
+  }
   threads.clear();
+  client.TakeWhole();  // the events hold the replicas that they are about
   EXPECT_TRUE(Replicas().empty());
 }
 
