@@ -55,6 +55,13 @@ void _NodeContextOpenExtended() {
   });
 }
 
+void WvNode::start() {
+  _NodeContextOpenExtended();
+}
+VKStatus WvNode::end() {
+  return NodeContextClose();
+}
+
 void NodeContextFlush() {
   Entry([] { TFSVolumeInfo::FlushVolumes(/*force=*/true); });
 }

@@ -2,6 +2,7 @@
 
 #include "api/ClientTest.h"
 #include "nodes/globals/GlobalNodes.h"
+#include "tamsket/objects/Node.h"
 #include "tests/LogRecorder.h"
 
 namespace {
@@ -23,9 +24,11 @@ TEST_F(ContextTest, TheLastCloseOfAllClosesTheLibrary) {
 }
 
 TEST_F(ContextTest, AFileManagerSwitchesItsWaysOn) {
-  _NodeContextOpenExtended();
+  WvNode::start();  // which is _NodeContextOpenExtended
   EXPECT_TRUE(TNode::IsContextOpen() && TContext::gHandleFolderManager &&
               TContext::sOpenVKStoreOnEnumeration && TContext::sManageSidebar);
+  EXPECT_EQ(WvNode::end(), kStatusOK);
+  EXPECT_FALSE(TNode::IsContextOpen());
 }
 
 TEST_F(ContextTest, TakesOnlyTheOptionsThatItKnows) {

@@ -22,7 +22,7 @@ void WvNode_OstrelAppLibrary::setDocumentsFolder(TRef<WvVKNode*> folder) {
   std::swap(_documentsFolder, folder);
 }
 
-TRef<QkDateRef> WvNode_OstrelAppLibrary::propertyAsDate(uint32_t code) const {
+TRef<QkDateRef> WvNode_OstrelAppLibrary::propertyAsDate(VKProperty code) const {
   if (code != prCreationDate && code != prLastUsedDate && code != prModificationDate &&
       code != prDateAdded)
     return WvVKNode::propertyAsDate(code);
@@ -30,7 +30,7 @@ TRef<QkDateRef> WvNode_OstrelAppLibrary::propertyAsDate(uint32_t code) const {
   return folder ? folder->propertyAsDate(code) : nullptr;
 }
 
-TRef<QkNumberRef> WvNode_OstrelAppLibrary::propertyAsNumber(uint32_t code) const {
+TRef<QkNumberRef> WvNode_OstrelAppLibrary::propertyAsNumber(VKProperty code) const {
   if (code != prDeepItemCount && code != prPhysicalSize && code != prLogicalSize)
     return WvVKNode::propertyAsNumber(code);
   const TRef<WvVKNode*> folder = documentsFolder();
@@ -57,12 +57,11 @@ WvNode::List WvNode_OstrelAppLibrary::nodesToObserve() const {
   return folder ? List{folder} : List();
 }
 
-void WvNode_OstrelAppLibrary::dispatchEvent(const TNodeEvent& event,
-                                            WvNodeObserverProtocol& observer) {
+void WvNode_OstrelAppLibrary::dispatchEvent(NodeEventRef handle, WvNodeObserverProtocol& observer) {
+  const TNodeEvent& event = handle->_event;
   const TRef<WvVKNode*> folder = documentsFolder();
   if (!folder || event.fWvNode != folder->nodeRef())
-    return WvVKNode::dispatchEvent(event, observer);
-  TNodeEvent own = event;
-  own.fWvNode = nodeRef();
-  WvVKNode::dispatchEvent(own, observer);
+    return WvVKNode::dispatchEvent(handle, observer);
+  const auto own = TNodeEventPtr::CreateNodeEvent(event, nodeRef(), event.fNotifier.get());
+  WvVKNode::dispatchEvent(own.AsEventRef(), observer);
 }

@@ -13,14 +13,14 @@ class WvNode_OstrelAppLibrary final : public WvVKNode {
   void setDocumentsFolder(TRef<WvVKNode*> folder);
 
   std::string className() const override { return "WvNode_OstrelAppLibrary"; }
-  TRef<QkDateRef> propertyAsDate(uint32_t code) const override;
-  TRef<QkNumberRef> propertyAsNumber(uint32_t code) const override;
+  TRef<QkDateRef> propertyAsDate(VKProperty code) const override;
+  TRef<QkNumberRef> propertyAsNumber(VKProperty code) const override;
   TRef<QkArrayRef> fetchTags(bool synchronous) const override;
   TRef<QkDateRef> fetchLastUsedDate(bool synchronous) const override;
   TRef<WvNodeIterator*> iteratorIncludingInvisibleItems(bool includeInvisible,
                                                         bool synchronous) const override;
   List nodesToObserve() const override;
-  void dispatchEvent(const TNodeEvent& event, WvNodeObserverProtocol& observer) override;
+  void dispatchEvent(NodeEventRef event, WvNodeObserverProtocol& observer) override;
 
  private:
   friend class TNode;

@@ -11,3 +11,9 @@ inline TNode* TNodeFromWvNode(const WvNode* object) {
 inline TRef<WvVKNode*> WvNodeFromTNode(const TNodePtr& node) {
   return static_cast<WvVKNode*>(TNodePtr::ObjectOf(node.get()));
 }
+
+// What a client handed over, which may hold null pointers.
+inline WvNode::List WithoutNulls(WvNode::List nodes) {
+  std::erase(nodes, nullptr);
+  return nodes;
+}

@@ -1,15 +1,14 @@
 #include "nodes/objects/ObjectNodes.h"
 
-#include "events/NodeEvent.h"
 #include "foundation/Cast.h"
 #include "fsaccess/items/TagEncoding.h"
 #include "nodes/GraphTest.h"
 #include "nodes/objects/CloudLibraryNodes.h"
+#include "nodes/objects/NotingObserver.h"
 #include "platform/sources/CloudAccounts.h"
 #include "platform/sources/ProviderValues.h"
 #include "tamsket/objects/CustomNodes.h"
 #include "tamsket/objects/NodeIterator.h"
-#include "tamsket/objects/NodeObserver.h"
 #include "tests/FakeSources.h"
 
 namespace {
@@ -95,17 +94,10 @@ TEST_F(ObjectNodeTest, ALibraryShowsItsDocumentsFolder) {
   EXPECT_EQ(Walk(library, /*includeInvisible=*/true), Names{"a"});
   EXPECT_EQ(library->nodesToObserve(), WvNode::List{Object("Documents")});
 
-  struct Observer : WvNodeObserverProtocol {
-    void childNodesAdded(const WvNode::List&) override {}
-    void childNodesDeleted(const WvNode::List&) override {}
-    void nodeDeleted(WvNode*) override {}
-    void childNodePropertyChanged(WvNode*, VKPropertyCode) override {}
-    void nodePropertyChanged(WvNode* node, VKPropertyCode) override { told.emplace_back(node); }
-    WvNode::List told;
-  } observer;
-  library->dispatchEvent({kEventPropertyChanged, Node("Documents"), prName}, observer);
-  library->dispatchEvent({kEventPropertyChanged, Node("Documents/a"), prName}, observer);
-  EXPECT_EQ(observer.told, (WvNode::List{library, Object("Documents/a")}));
+  NotingObserver observer;
+  Tell(library, kEventPropertyChanged, Node("Documents"), observer);
+  Tell(library, kEventPropertyChanged, Node("Documents/a"), observer);
+  EXPECT_EQ(observer.calls, (Names{"renamed " + library->asTNode()->Name().Str(), "renamed a"}));
 }
 
 TEST_F(ObjectNodeTest, ALibraryWithoutDocumentsAnswersNothing) {

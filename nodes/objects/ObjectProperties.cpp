@@ -24,7 +24,7 @@ Fetch NeverOnMainThread() {
 
 // The value, or the type's zero when it cannot be had now.
 template <class T>
-T Read(const WvNode& node, uint32_t code, Fetch fetch) {
+T Read(const WvNode& node, VKProperty code, Fetch fetch) {
   const TRef<TNodeRequest*> request = fetch == Fetch::kNow ? nullptr : TNodeRequest::Make(nullptr);
   T value = {};
   TPropertyReference reference(&value);
@@ -49,27 +49,27 @@ TRef<YBTag*> TagOf(QkTypeRef entry) {
 
 // -- Any property
 
-TRef<QkNumberRef> WvNode::propertyAsNumber(uint32_t code) const {
+TRef<QkNumberRef> WvNode::propertyAsNumber(VKProperty code) const {
   const bool isSize = code == prLogicalSize || code == prPhysicalSize;
   return ZvNumber::with(Read<int64_t>(*this, code, isSize ? NeverOnMainThread() : Fetch::kNow));
 }
-TRef<QkDateRef> WvNode::propertyAsDate(uint32_t code) const {
+TRef<QkDateRef> WvNode::propertyAsDate(VKProperty code) const {
   return ZvDate::with(Read<QkAbsoluteTime>(*this, code, Fetch::kNow));
 }
-TRef<QkStringRef> WvNode::propertyAsString(uint32_t code) const {
+TRef<QkStringRef> WvNode::propertyAsString(VKProperty code) const {
   return Read<TRef<QkStringRef>>(*this, code, Fetch::kNow);
 }
-TRef<QkArrayRef> WvNode::propertyAsArray(uint32_t code) const {
+TRef<QkArrayRef> WvNode::propertyAsArray(VKProperty code) const {
   const auto array = Read<TRef<QkArrayRef>>(*this, code, Fetch::kInBackground);
   return array ? qk_cast<QkArrayRef>(array->copy().get()) : TRef<QkArrayRef>();
 }
-TRef<QkDictionaryRef> WvNode::propertyAsDictionary(uint32_t code) const {
+TRef<QkDictionaryRef> WvNode::propertyAsDictionary(VKProperty code) const {
   return Read<TRef<QkDictionaryRef>>(*this, code, Fetch::kNow);
 }
-TRef<ZvObject*> WvNode::propertyAsZvObject(uint32_t code) const {
+TRef<ZvObject*> WvNode::propertyAsZvObject(VKProperty code) const {
   return Read<TRef<ZvObject*>>(*this, code, NeverOnMainThread());
 }
-bool WvNode::propertyAsBool(uint32_t code) const {
+bool WvNode::propertyAsBool(VKProperty code) const {
   return Read<bool>(*this, code, Fetch::kNow);
 }
 

@@ -12,7 +12,8 @@ WvNode::List WvVKNode::nodesToObserve() const {
   return {const_cast<WvVKNode*>(this)};
 }
 
-void WvVKNode::dispatchEvent(const TNodeEvent& event, WvNodeObserverProtocol& observer) {
+void WvVKNode::dispatchEvent(NodeEventRef handle, WvNodeObserverProtocol& observer) {
+  const TNodeEvent& event = handle->_event;
   WvNode* const node = WvNode::nodeFromNodeRef(event.fWvNode.get());
   switch (event.fEventKind) {
     case kEventDeleted:

@@ -11,16 +11,20 @@
 #include <string>
 #include <vector>
 
+#include "tamsket/Events.h"
+#include "tamsket/PropertyCodes.h"
+#include "tamsket/Status.h"
 #include "tamsket/objects/Object.h"
 
 // The library's own. Clients only pass them on.
 class TFSInfo;
 class TFSVolumeInfo;
 class TNode;
-class TNodeEvent;
 class TNodeEventPtrs;
 class TNodePtr;
 
+class WvFolderNodeSizingDelegate;
+class WvFolderSize;
 class WvNodeIterator;
 class WvNodeObserverProtocol;
 
@@ -29,7 +33,16 @@ class VK_EXPORT WvNode : public ZvObject {
   using List = std::vector<TRef<WvNode*>>;
 
   static constexpr int tamsketAPIVersion() { return 449; }
-  // LATER(client interface): start, end and sizeFolder.
+
+  // Open the library for a file manager, and close it. Context.h has more.
+  static void start();
+  static VKStatus end();
+
+  // The item with all that it holds, counted now and on this thread, however long that takes. The
+  // delegate may be null. `forCopyInto`, if not null, is a folder: the space on disk is then what a
+  // copy takes on the volume of that folder.
+  static TRef<WvFolderSize*> sizeFolder(QkURLRef folder, QkURLRef forCopyInto = nullptr,
+                                        WvFolderNodeSizingDelegate* delegate = nullptr);
 
   static WvNode* nodeFromNodeRef(NodeRef handle) { return reinterpret_cast<WvNode*>(handle); }
   static TRef<WvNode*> wvNodeFromURL(QkURLRef url);
@@ -108,13 +121,13 @@ class VK_EXPORT WvNode : public ZvObject {
 
   // -- Any property, by its code (PropertyCodes.h)
 
-  virtual TRef<QkNumberRef> propertyAsNumber(uint32_t code) const;  // 0 when it was not read
-  virtual TRef<QkDateRef> propertyAsDate(uint32_t code) const;      // likewise
-  virtual TRef<QkStringRef> propertyAsString(uint32_t code) const;
-  virtual TRef<QkArrayRef> propertyAsArray(uint32_t code) const;  // waits on no thread
-  virtual TRef<QkDictionaryRef> propertyAsDictionary(uint32_t code) const;
-  virtual TRef<ZvObject*> propertyAsZvObject(uint32_t code) const;
-  virtual bool propertyAsBool(uint32_t code) const;
+  virtual TRef<QkNumberRef> propertyAsNumber(VKProperty code) const;  // 0 when it was not read
+  virtual TRef<QkDateRef> propertyAsDate(VKProperty code) const;      // likewise
+  virtual TRef<QkStringRef> propertyAsString(VKProperty code) const;
+  virtual TRef<QkArrayRef> propertyAsArray(VKProperty code) const;  // waits on no thread
+  virtual TRef<QkDictionaryRef> propertyAsDictionary(VKProperty code) const;
+  virtual TRef<ZvObject*> propertyAsZvObject(VKProperty code) const;
+  virtual bool propertyAsBool(VKProperty code) const;
 
   // -- Diagnostics. Names and paths in them are redacted.
 
@@ -144,9 +157,10 @@ class VK_EXPORT WvVKNode : public WvNode {
                                                                 bool synchronous) const;
   virtual void synchronizeChildren(uint32_t options, TNodeEventPtrs& events);
 
-  // What an observer of this node registers with, and how it hears of their events.
+  // What an observer of this node registers with, and how it hears of their events. The functions
+  // of Events.h read an event.
   virtual List nodesToObserve() const;
-  virtual void dispatchEvent(const TNodeEvent& event, WvNodeObserverProtocol& observer);
+  virtual void dispatchEvent(NodeEventRef event, WvNodeObserverProtocol& observer);
 
  protected:
   WvVKNode(const TNodePtr& parent, std::shared_ptr<TFSInfo> record,
