@@ -15,11 +15,6 @@ using Kind = FSInfoVirtualType;
 constexpr int64_t kLongestName = 255;
 constexpr uint32_t kLargestIndex = std::numeric_limits<int32_t>::max();
 
-// A client may hold a node longer than the library is open, but nothing is found or listed then.
-TNode* WhileOpen(NodeRef handle) {
-  return TNode::IsContextOpen() ? Weak(handle) : nullptr;
-}
-
 // Puts an entry into a list of the sidebar, or has a task do it.
 VKStatus Insert(TNode& container, const TNodePtr& target, uint32_t index,
                 const std::shared_ptr<PropertyMap>& properties, NodeRef* entry,
@@ -87,23 +82,6 @@ bool NodeIteratorFullyPopulated(NodeIteratorRef iterator) {
 
 void NodeDisposeIterator(NodeIteratorRef iterator) {
   Entry([&] { delete iterator; });
-}
-
-NodeIteratorRef NewVolumeIterator() {
-  return Entry(
-      [] { return TNode::IsContextOpen() ? TNode::NewVolumeIterator().release() : nullptr; });
-}
-
-NodeRef VolumeIteratorFirst(NodeIteratorRef iterator) {
-  return NodeIteratorFirst(iterator);
-}
-
-NodeRef VolumeIteratorNext(NodeIteratorRef iterator) {
-  return NodeIteratorNext(iterator);
-}
-
-void DisposeVolumeIterator(NodeIteratorRef iterator) {
-  NodeDisposeIterator(iterator);
 }
 
 VKStatus NodeGetChildrenCount(NodeRef folder, uint64_t* count) {

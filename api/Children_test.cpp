@@ -77,15 +77,6 @@ TEST_F(ChildrenTest, WithARequestAFolderIsListedInTheBackground) {
   EXPECT_THAT(NamesIn(later), UnorderedElementsAre("a"));
 }
 
-TEST_F(ChildrenTest, VolumesAreWalkedLikeChildren) {
-  const Iterator volumes(NewVolumeIterator());
-  bool hasBoot = false;
-  for (TAutoRef volume(VolumeIteratorFirst(volumes.get())); volume;
-       volume = TAutoRef(VolumeIteratorNext(volumes.get())))
-    hasBoot |= NodeOf(volume) == TGlobalNodes::BootNode();
-  EXPECT_TRUE(hasBoot);
-}
-
 TEST_F(ChildrenTest, WhatHasNoChildrenGivesNoIterator) {
   const TRef<NodeRef> file = FileHandle("file");
   const TRef<NodeRef> folder = Handle();
@@ -119,7 +110,6 @@ TEST_F(ChildrenTest, WhatHasNoChildrenGivesNoIterator) {
   NodeContextClose();
   EXPECT_EQ(iterate(folder), kStatusNoItem);
   EXPECT_EQ(count(folder), kStatusNoItem);
-  EXPECT_EQ(NewVolumeIterator(), nullptr);
 }
 
 TEST_F(ChildrenTest, TheErrorOfAListingReplacesAnEarlierOne) {
@@ -209,9 +199,6 @@ class SidebarEntriesTest : public SidebarTest {
     SidebarTest::SetUp();
     Show(GlobalNode::kPlaces);
   }
-
-  // Lent, as long as somebody else holds the node.
-  static NodeRef Lend(const TNodePtr& node) { return TNode::AsNodeRef(node.get()); }
 
   // An entry of the favourites, for a folder or another node.
   std::pair<VKStatus, TNodePtr> Add(const TNodePtr& target, uint32_t index,

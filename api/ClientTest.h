@@ -7,6 +7,11 @@
 #include "nodes/GraphTest.h"
 #include "tamsket/Context.h"
 
+// The handle of a node that somebody else holds, without a reference.
+inline NodeRef Lend(const TNodePtr& node) {
+  return TNode::AsNodeRef(node.get());
+}
+
 class ClientTest : public GraphTest {
  protected:
   void SetUp() override { ASSERT_EQ(NodeContextOpen(), kStatusOK); }

@@ -32,6 +32,12 @@ inline TNode* Valid(NodeRef handle) {
   return TNode::Validate(node) == kStatusOK ? node : nullptr;
 }
 
+// For what finds or lists nodes. A client may hold a node for longer than the library is open, but
+// containers that are listed then would stay empty at the next open.
+inline TNode* WhileOpen(NodeRef handle) {
+  return TNode::IsContextOpen() ? Weak(handle) : nullptr;
+}
+
 // Makes a result the client's: a holder gives up its reference.
 template <class T>
 T HandOver(T value) {

@@ -480,8 +480,6 @@ class TNode {
   bool LockedInSidebar() const { return GetFSInfo()->IsLockedInSidebar(); }
   TRef<XjSharedFileListItemRef> CopyXjSharedFileListItemRef() const;
 
-  TString CopyVirtualURLStringForNode() const;  // of a media device or a provider's item
-
   // Inserts a tag behind an item of the list. Null when that fails.
   static TRef<XjSharedFileListItemRef> CreateTagNode(XjSharedFileListRef list, const TString& name,
                                                      int16_t label, XjSharedFileListItemRef after,
@@ -603,6 +601,10 @@ class TNode {
   static TNodePtr NodeForDomainAndItemID(const TString& domain, const TString& item);
   static TNodePtr YBItemNodeFromObjectID(const TString& identifier);  // "domain/item", encoded
   static TNodePtr DruvDeviceFromObjectID(const TString& identifier);
+  // A name for a provider's item or a media device that other processes understand. A string that
+  // names nothing present gives 0 and no node, and one of another form kStatusBadParameter.
+  TString CopyVirtualURLStringForNode() const;
+  static int32_t GetNodeFromVirtualURLString(const TString& text, TNodePtr& node);
   // Whether this is a sidebar entry of that kind. If so, it is linked to its target, and hidden
   // while there is none.
   bool ResolveYBProvider() const;

@@ -54,12 +54,6 @@ VK_EXPORT bool NodeIteratorFullyPopulated(NodeIteratorRef iterator);
 
 VK_EXPORT void NodeDisposeIterator(NodeIteratorRef iterator);
 
-// The mounted volumes, also those that are hidden in the computer's own list of children.
-VK_EXPORT NodeIteratorRef NewVolumeIterator(void);
-VK_EXPORT NodeRef VolumeIteratorFirst(NodeIteratorRef iterator);
-VK_EXPORT NodeRef VolumeIteratorNext(NodeIteratorRef iterator);
-VK_EXPORT void DisposeVolumeIterator(NodeIteratorRef iterator);
-
 // How many children are known. It lists nothing; an item without children has 0.
 VK_EXPORT VKStatus NodeGetChildrenCount(NodeRef folder, uint64_t* count);
 

@@ -93,7 +93,11 @@ int32_t TNode::FollowAlias(TNodePtr& out, OpaqueNodeRequest* request,
   bool knownOnly = !again && HasAny(options, kKnownTargetOnly);
   TNodePtr target = GetAliasTarget();
   if (target && IsGone(*target)) TAliasTarget(*this).Forget(std::exchange(target, {}));
-  if (again) target = {};
+  // An earlier call may have stopped at the next alias. In the background that is left as it is: a
+  // target that is an alias for good would be looked for without end.
+  const bool inBackground = request || HasAny(options, kResolveInBackground);
+  const bool goesOn = !inBackground && !knownOnly && HasAny(options, kFollowDeeply);
+  if (again || (goesOn && target && target->IsAlias())) target = {};
   if (request && target && HasAny(options, kOpenStoreOfTarget) && LacksOpenStore(*target)) {
     TAliasTarget(*this).Forget(std::exchange(target, {}));
     knownOnly = false;
@@ -103,7 +107,7 @@ int32_t TNode::FollowAlias(TNodePtr& out, OpaqueNodeRequest* request,
     out = target;
     return out ? kStatusOK : kStatusNoTarget;
   }
-  if (!again && (request || HasAny(options, kResolveInBackground))) {
+  if (!again && inBackground) {
     out = ResolveLater(*this, request, options);
     return kStatusOK;
   }

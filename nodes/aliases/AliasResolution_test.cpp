@@ -14,7 +14,7 @@ TEST_F(AliasResolutionTest, EachKindOfItemLeadsWhereItShould) {
   EXPECT_EQ(Follow(alias), file);
   EXPECT_EQ(Follow(LinkNode("link", "file")), file);
   EXPECT_EQ(Follow(second), alias);
-  EXPECT_EQ(Follow(second, kFollowDeeply | kResolveAgain), file);
+  EXPECT_EQ(Follow(second, kFollowDeeply), file);
   EXPECT_FALSE(Follow(LinkNode("broken", "nowhere")));
   EXPECT_FALSE(Follow(LinkNode("circle", "circle")));
 }

@@ -2,9 +2,20 @@
 // shown only while its target can be found.
 #include "nodes/Node.h"
 #include "nodes/globals/GlobalNodes.h"
+#include "platform/formats/PlainText.h"
 #include "platform/items/URLText.h"
+#include "platform/sources/ProviderItem.h"
 
 namespace {
+
+constexpr std::string_view kProviderPrefix = "x-wayfen-provider:";
+constexpr std::string_view kDevicePrefix = "x-wayfen-Chorvia:";
+
+// What follows the prefix. Its case does not count, since a URL loses that of its scheme.
+std::optional<TString> TailAfter(std::string_view prefix, std::string_view text) {
+  if (!EqualInAnyCase(text.substr(0, prefix.size()), prefix)) return std::nullopt;
+  return ZvString::withFileName(text.substr(prefix.size()));
+}
 
 std::optional<TString> Decoded(std::string_view text) {
   const std::optional<std::string> bytes = DecodedURLText(text);
@@ -64,4 +75,30 @@ bool TNode::ResolveYBProvider() const {
 
 bool TNode::ResolveChorviaDevice() const {
   return ResolveProxy(*this, RecordFlag::kTargetIsMediaDevice, DeviceOfEntry);
+}
+
+TString TNode::CopyVirtualURLStringForNode() const {
+  const TFSInfo::Ptr record = GetFSInfo();
+  const std::string identifier = record->ObjectIdentifier().Str();
+  if (record->VirtualType() == FSInfoVirtualType::MediaDevice)
+    return std::string(kDevicePrefix) + EncodedURLHost(identifier);
+
+  // YBItemNodeFromObjectID finds a real item only by what its provider calls it.
+  const TRef<YBItem*> item = record->GetYBItem();
+  if (!item || record->VirtualType() == FSInfoVirtualType::ProviderDomain)
+    return std::string(kProviderPrefix) + identifier;
+  return std::string(kProviderPrefix) + EncodedURLHost(item->value().domain) + "/" +
+         EncodedURLHost(item->value().identifier);
+}
+
+int32_t TNode::GetNodeFromVirtualURLString(const TString& text, TNodePtr& node) {
+  node = {};
+  if (const std::optional<TString> item = TailAfter(kProviderPrefix, text.Utf8())) {
+    node = YBItemNodeFromObjectID(*item);
+  } else if (const std::optional<TString> device = TailAfter(kDevicePrefix, text.Utf8())) {
+    node = DeviceOfEntry(*device);
+  } else {
+    return kStatusBadParameter;
+  }
+  return kStatusOK;
 }

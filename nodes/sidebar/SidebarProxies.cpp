@@ -5,9 +5,7 @@
 #include "foundation/StatusTranslation.h"
 #include "nodes/Node.h"
 #include "nodes/sidebar/SidebarLists.h"
-#include "platform/items/URLText.h"
 #include "platform/lists/SharedFileList.h"
-#include "platform/sources/ProviderItem.h"
 
 namespace {
 
@@ -163,17 +161,4 @@ int32_t TNode::SetIndex(uint32_t index) {
 
 TRef<XjSharedFileListItemRef> TNode::CopyXjSharedFileListItemRef() const {
   return GetFSInfo()->CopyXjSharedFileListItemRef();
-}
-
-TString TNode::CopyVirtualURLStringForNode() const {
-  const TFSInfo::Ptr record = GetFSInfo();
-  if (record->VirtualType() == FSInfoVirtualType::MediaDevice)
-    return "x-wayfen-Chorvia:" + EncodedURLHost(record->ObjectIdentifier().Utf8());
-
-  // YBItemNodeFromObjectID finds a real item only by what its provider calls it.
-  const TRef<YBItem*> item = record->GetYBItem();
-  if (!item || record->VirtualType() == FSInfoVirtualType::ProviderDomain)
-    return TString("x-wayfen-provider:"_qk) + record->ObjectIdentifier();
-  return "x-wayfen-provider:" + EncodedURLHost(item->value().domain) + "/" +
-         EncodedURLHost(item->value().identifier);
 }
