@@ -144,8 +144,8 @@ class ChildLookupTest : public ChildrenTest {
     const TRef<TNodeRequest*> request = TNodeRequest::Make(nullptr);
     EXPECT_EQ(Find(folder, name, request->AsHandle()), Nothing());
     Settle();
-    const TNodeTask::Ptr task = request->GetTask();
-    return task ? Answer(task->Status(), PathOf(task->GetNode())) : Nothing(kTaskQueued);
+    const NodeTaskRef task = NodeRequestGetTask(request->AsHandle());
+    return {NodeTaskGetStatus(task), PathOf(NodeOf(TAutoRef(NodeTaskGetNode(task))))};
   }
 
  private:
@@ -242,7 +242,7 @@ TEST_F(SidebarEntriesTest, ATaskAddsOrMovesAnEntryAndEndsWithTheResult) {
   const TRef<TNodeRequest*> request = TNodeRequest::Make(nullptr);
   const auto statusOfTask = [&] {
     Settle();
-    return request->GetTask()->Status();
+    return NodeTaskGetStatus(NodeRequestGetTask(request->AsHandle()));
   };
   uint32_t end = 0;
   for (const char* name : {"a", "b", "c", "d"}) {

@@ -176,7 +176,7 @@ TEST_F(AliasPathsTest, WithARequestTheTaskHoldsTheTarget) {
   EXPECT_EQ(status, kStatusOK);
   EXPECT_TRUE(placeholder);
   Settle();
-  EXPECT_EQ(fRequest->GetTask()->GetNode(), file);
+  EXPECT_EQ(TAutoRef(NodeTaskGetNode(NodeRequestGetTask(fRequest->AsHandle()))).get(), Lend(file));
 }
 
 TEST_F(AliasPathsTest, AnAliasFileGetsAnotherTarget) {
@@ -187,7 +187,7 @@ TEST_F(AliasPathsTest, AnAliasFileGetsAnotherTarget) {
     Settle();
     EXPECT_EQ(Follow(alias, kResolveAgain), target);
   }
-  EXPECT_EQ(fRequest->GetTask()->Status(), kStatusOK);
+  EXPECT_EQ(NodeTaskGetStatus(NodeRequestGetTask(fRequest->AsHandle())), kStatusOK);
   EXPECT_EQ(NodeAliasSetTarget(Lend(Node("old")), Lend(alias), nullptr), kStatusNotAlias);
   EXPECT_EQ(NodeAliasSetTarget(Lend(alias), nullptr, nullptr), kStatusNoItem);
 }
