@@ -8,6 +8,9 @@ VK_BEGIN_C
 // Always true.
 VK_EXPORT bool VKRunTests(void);
 
+// Always 0.
+VK_EXPORT int32_t VK_Unit_Tests(void);
+
 // Does nothing.
 VK_EXPORT void VKSetSuppressMainThreadOpenPropertyStoreAssert(bool suppress);
 
