@@ -57,8 +57,7 @@ VK_EXPORT bool VolumeSupportsACLs(NodeRef node);  // its items can have access l
 // made then, if the user may.
 VK_EXPORT QkStringRef VolumeCopyTrashPath(NodeRef node, bool create);
 
-// Whether the two lie on one disk, as partitions do. False for virtual nodes and for nodes whose
-// items are gone.
+// Whether the two lie on one disk, as partitions do. False when the item of one is gone.
 VK_EXPORT bool NodeOnSamePhysicalDevice(NodeRef a, NodeRef b);
 
 // Volumes have no roles on Linux and form no groups. So the role is 0, and the identifier null with

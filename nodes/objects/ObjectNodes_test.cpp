@@ -6,7 +6,6 @@
 #include "nodes/objects/CloudLibraryNodes.h"
 #include "nodes/objects/NotingObserver.h"
 #include "platform/sources/CloudAccounts.h"
-#include "platform/sources/ProviderValues.h"
 #include "tamsket/objects/CustomNodes.h"
 #include "tamsket/objects/NodeIterator.h"
 #include "tests/FakeSources.h"
@@ -66,9 +65,9 @@ TEST_F(ObjectNodeTest, GivesTagsWithTheirColours) {
             kStatusOK);
   const TRef<QkArrayRef> tags = Object("b")->fetchTags(/*synchronous=*/true);
   ASSERT_TRUE(tags);
-  const YBTag* const tag = obix_cast<YBTag>(tags->objectAtIndex(0));
-  EXPECT_EQ(TString(tag->label()), "Work");
-  EXPECT_EQ(tag->color(), 4);
+  const ZvObject* const tag = tags->objectAtIndex(0);
+  EXPECT_TRUE(QkEqual(tag->valueForKey("label").get(), "Work"_qk));
+  EXPECT_TRUE(QkEqual(tag->valueForKey("color").get(), ZvNumber::with(int16_t{4}).get()));
 }
 
 TEST_F(ObjectNodeTest, NeverShowsANameInItsDescription) {

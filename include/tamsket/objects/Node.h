@@ -102,7 +102,8 @@ class VK_EXPORT WvNode : public ZvObject {
   virtual TRef<QkDateRef> fetchLastUsedDate(bool synchronous) const;
   virtual TRef<QkNumberRef> documentSize() const;    // -1 when it is not known
   virtual TRef<QkNumberRef> childItemCount() const;  // of the visible ones; null for a file
-  virtual TRef<QkArrayRef> tags() const;             // null when it has none
+  // Null when it has none. Each tag has the keys "label", its name, and "color", a number.
+  virtual TRef<QkArrayRef> tags() const;
   virtual TRef<QkArrayRef> fetchTags(bool synchronous) const;
 
   // -- Providers and the cloud drive
