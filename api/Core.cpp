@@ -228,23 +228,34 @@ QkFileSecurityRef QkFileSecurityCreate(uint32_t owner, uint32_t group, uint32_t 
 
 // -- Icons and labels
 
-IconRef QkIconCreateWithPictures(QkArrayRef pictures) {
-  if (!Checked(pictures)) return nullptr;
-  return Created([&]() -> TRef<IconRef> {
-    IconFamily family;
-    for (const TRef<ZvObject*>& picture : *pictures) {
-      family.images.push_back(JzImage::withPNG(qk_cast<QkDataRef>(picture.get())));
-      if (!family.images.back()) return nullptr;
-    }
-    return QkIcon::withFamilyData(family.data()->bytes());
-  });
+void AcquireIconRef(IconRef icon) {
+  QkRetain(icon);
 }
 
-bool QkLabelCopyColorAndName(int16_t label, QkColor* color, QkStringRef* name) {
+void ReleaseIconRef(IconRef icon) {
+  QkRelease(icon);
+}
+
+QkArrayRef VKIconCopyNames(IconRef icon) {
+  if (!obix_cast<QkIcon>(icon)) return nullptr;
+  return Created([&] { return TRef(icon->names()); });
+}
+
+QkDataRef VKIconCopyPicture(IconRef icon) {
+  if (!obix_cast<QkIcon>(icon)) return nullptr;
+  return Created([&] { return TRef(icon->largestPicture()); });
+}
+
+IconRef VKIconCreateWithPicture(QkDataRef png) {
+  return Created([&] { return QkIcon::withPicture(Checked(png)); });
+}
+
+bool CopyLabelColorAndName(int16_t label, QkColor* color, QkStringRef* name) {
   return Entry([&] {
-    TRef<QkStringRef> localizedName;
-    if (!CopyLabelColorAndName(label, color, &localizedName)) return false;
-    if (name) *name = localizedName.detach();
+    const TRef<QkStringRef> localized = LocalizedNameOfLabel(label);
+    if (!localized) return false;
+    if (color) *color = kLabelColors[label - 1].color;
+    if (name) *name = RetainQk(localized);
     return true;
   });
 }

@@ -7,6 +7,7 @@
 
 #include "platform/files/FileSecurity.h"
 #include "platform/objects/Error.h"
+#include "tamsket/PropertyValues.h"
 #include "tests/SamplePictures.h"
 
 namespace {
@@ -80,28 +81,32 @@ TEST(Core, SecurityLeavesWhatIsMinusOne) {
   EXPECT_EQ(security->accessList, std::nullopt);
 }
 
-TEST(Core, AnIconShowsThePicturesThatItWasMadeOf) {
-  const auto png = [](uint32_t pixels) {
-    const std::string bytes = SamplePNG(pixels);
-    return TAutoRef(QkDataCreate(bytes.data(), bytes.size()));
-  };
-  const auto small = png(16), large = png(512);
-  const void* const pictures[] = {large.get(), small.get(), "no picture"_qk};
-  const TAutoRef icon(QkIconCreateWithPictures(TAutoRef(QkArrayCreate(pictures, 2)).get()));
-  const TAutoRef shown(static_cast<QkArrayRef>(QkCopyValueForKey(icon.get(), "pictures")));
-  ASSERT_EQ(QkArrayGetCount(shown.get()), 2u);
-  EXPECT_TRUE(QkEqual(QkArrayGetObjectAtIndex(shown.get(), 0), small.get()));
-  EXPECT_FALSE(QkIconCreateWithPictures(TAutoRef(QkArrayCreate(pictures, 3)).get()));
-  EXPECT_FALSE(QkIconCreateWithPictures(TAutoRef(QkArrayCreate(pictures, 0)).get()));
+TEST(Core, AnIconHasItsPictureOrNamesOfTheTheme) {
+  const std::string bytes = SamplePNG(16);
+  const TAutoRef png(QkDataCreate(bytes.data(), bytes.size()));
+  const IconRef own = VKIconCreateWithPicture(png.get());
+  AcquireIconRef(own);
+  ReleaseIconRef(own);
+  EXPECT_TRUE(QkEqual(TAutoRef(VKIconCopyPicture(own)).get(), png.get()));
+  EXPECT_EQ(QkArrayGetCount(TAutoRef(VKIconCopyNames(own)).get()), 0u);
+  ReleaseIconRef(own);
+
+  const IconRef ofTheme = QkIcon::withNames({"text-x-script", "text-x-generic"});
+  const TAutoRef names(VKIconCopyNames(ofTheme));
+  ASSERT_EQ(QkArrayGetCount(names.get()), 2u);
+  EXPECT_TRUE(QkEqual(QkArrayGetObjectAtIndex(names.get(), 0), "text-x-script"_qk));
+  EXPECT_FALSE(VKIconCopyPicture(ofTheme));
+  EXPECT_FALSE(VKIconCreateWithPicture(TAutoRef(QkDataCreate("no picture", 10)).get()));
 }
 
 TEST(Core, LabelsHaveANameAndAColour) {
   QkColor color = {};
   QkStringRef name = nullptr;
-  ASSERT_TRUE(QkLabelCopyColorAndName(6, &color, &name));
+  ASSERT_TRUE(CopyLabelColorAndName(kLabelRed, &color, &name));
   EXPECT_EQ(Bytes(TAutoRef(name).get()), "Red");
   EXPECT_GT(color.red, color.green);
-  EXPECT_FALSE(QkLabelCopyColorAndName(0, nullptr, nullptr));
+  EXPECT_TRUE(CopyLabelColorAndName(kLabelGray, nullptr, nullptr));
+  EXPECT_FALSE(CopyLabelColorAndName(kLabelNone, &color, &name));
 }
 
 TEST(Core, NullAndObjectsOfAnotherTypeGetEmptyAnswers) {
@@ -124,7 +129,10 @@ TEST(Core, NullAndObjectsOfAnotherTypeGetEmptyAnswers) {
     EXPECT_FALSE(QkErrorGetDomain(static_cast<QkErrorRef>(wrong)));
     EXPECT_FALSE(QkErrorGetCode(static_cast<QkErrorRef>(wrong)));
     EXPECT_FALSE(QkCopyValueForKey(wrong, "key"));
-    EXPECT_FALSE(QkIconCreateWithPictures(static_cast<QkArrayRef>(wrong)));
+    const auto noIcon = static_cast<IconRef>(const_cast<void*>(wrong));
+    EXPECT_FALSE(VKIconCopyNames(noIcon));
+    EXPECT_FALSE(VKIconCopyPicture(noIcon));
+    EXPECT_FALSE(VKIconCreateWithPicture(static_cast<QkDataRef>(wrong)));
   }
   const void* const withNull[] = {kQkNull, nullptr};
   EXPECT_FALSE(QkArrayCreate(withNull, 2));

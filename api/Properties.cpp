@@ -276,7 +276,7 @@ VKStatus FillString(const TNode& node, bool isHit, Property code, QkStringRef& s
     int16_t label = 0;
     TPropertyReference reference(&label);
     node.GetProperty(code, reference, kNoOptions);
-    CopyLabelColorAndName(label, nullptr, &value);
+    value = LocalizedNameOfLabel(label);
   } else {
     TPropertyReference reference(&value);
     const VKStatus status = node.GetProperty(code, reference, kNoOptions);

@@ -18,7 +18,5 @@ inline std::string SamplePNG(uint32_t pixels, const std::string& rest = "") {
 
 inline TRef<IconRef> SampleIcon(const std::string& rest) {
   const std::string png = SamplePNG(16, rest);
-  const TRef<JzImageRef> image =
-      JzImage::withPNG(ZvData::with(std::vector<uint8_t>(png.begin(), png.end())).get());
-  return QkIcon::withFamilyData(IconFamily{.images = {image}}.data()->bytes());
+  return QkIcon::withPicture(ZvData::with(std::vector<uint8_t>(png.begin(), png.end())).get());
 }

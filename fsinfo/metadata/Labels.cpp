@@ -19,13 +19,6 @@ namespace {
 constexpr NodeRequestOptions kDontTellSearches{0x8};
 constexpr auto kLastLabel = static_cast<int16_t>(kLabelColors.size());
 
-// Null for a number that is no label's.
-TRef<QkStringRef> NameOfLabel(int16_t label) {
-  TRef<QkStringRef> name;
-  CopyLabelColorAndName(label, nullptr, &name);
-  return name;
-}
-
 int32_t SetLabelOfTag(const TFSInfo& tag, int16_t label) {
   const std::shared_ptr<TFileListItem> entry = tag.GetFileListItem();
   return entry ? entry->SetTagLabel(label) : kStatusNoProperty;
@@ -89,7 +82,7 @@ int16_t TFSInfo::LabelNumberForLegacyTagName(const TString& name) {
   const TRef<ZvData*> key = _PwStringCopyCollationData(name.Held(), kPwCollationOfTagNames);
   for (int16_t label = 1; label <= kLastLabel; ++label) {
     const TRef<ZvData*> labelKey =
-        _PwStringCopyCollationData(NameOfLabel(label).get(), kPwCollationOfTagNames);
+        _PwStringCopyCollationData(LocalizedNameOfLabel(label).get(), kPwCollationOfTagNames);
     if (key->isEqual(labelKey.get())) return label;
   }
   return 0;
@@ -97,7 +90,7 @@ int16_t TFSInfo::LabelNumberForLegacyTagName(const TString& name) {
 
 bool TFSInfo::IsLabelTagNode() const {
   if (!IsTag() || !GetFileListItem()) return false;
-  const TRef<QkStringRef> name = NameOfLabel(GetLabel());
+  const TRef<QkStringRef> name = LocalizedNameOfLabel(GetLabel());
   return name && Name() == name;
 }
 

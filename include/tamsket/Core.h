@@ -166,15 +166,27 @@ VK_EXPORT int64_t QkErrorGetCode(QkErrorRef error);
 // leaves one of them as the item has it. The item's access list (ACL) stays.
 VK_EXPORT QkFileSecurityRef QkFileSecurityCreate(uint32_t owner, uint32_t group, uint32_t mode);
 
-// -- Icons and labels
+// -- Icons
 
-// The library draws nothing. QkCopyValueForKey gives what a client needs to draw an icon: "names",
-// strings for the desktop's icon theme with the best first, and "pictures", the PNG files of a
-// custom icon as data with the smallest first. One of the two may be empty. Equal icons are one
-// object while anyone holds it, so compare the pointers.
+// The library draws nothing. An icon has names, by which a client finds it in the desktop's icon
+// theme, or a picture of its own. Equal icons are one object while anyone holds it, so compare the
+// pointers.
 
-// A custom icon of one or more PNG files. Null when one of the objects is no such data.
-VK_EXPORT IconRef QkIconCreateWithPictures(QkArrayRef pictures);
+// The same as QkRetain and QkRelease.
+VK_EXPORT void AcquireIconRef(IconRef icon);
+VK_EXPORT void ReleaseIconRef(IconRef icon);
+
+// Strings, the best name first. None when the icon has only a picture.
+VK_EXPORT QkArrayRef VKIconCopyNames(IconRef icon);
+
+// A PNG file, or null when the icon has only names. An icon may have its picture in several sizes.
+// This is the largest; QkCopyValueForKey gives an array of all, the smallest first, for "pictures".
+VK_EXPORT QkDataRef VKIconCopyPicture(IconRef icon);
+
+// An icon that shows this PNG file. Null when the data are none.
+VK_EXPORT IconRef VKIconCreateWithPicture(QkDataRef png);
+
+// -- Labels
 
 typedef struct QkColor {
   uint16_t red;
@@ -182,8 +194,8 @@ typedef struct QkColor {
   uint16_t blue;
 } QkColor;
 
-// The colour of an item's label (prLabel), and its name in the user's language. Either answer may
-// be left out. False, and no change, for a number that is not 1 to 7.
-VK_EXPORT bool QkLabelCopyColorAndName(int16_t label, QkColor* color, QkStringRef* name);
+// The colour of a label, kLabelGray to kLabelOrange (PropertyValues.h), and a new string with its
+// name in the user's language. Either output may be null. False, and no change, for other numbers.
+VK_EXPORT bool CopyLabelColorAndName(int16_t label, QkColor* color, QkStringRef* name);
 
 VK_END_C

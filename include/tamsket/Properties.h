@@ -18,6 +18,7 @@
 #include "tamsket/Core.h"
 #include "tamsket/Permissions.h"
 #include "tamsket/PropertyCodes.h"
+#include "tamsket/PropertyValues.h"
 #include "tamsket/RequestOptions.h"
 #include "tamsket/Status.h"
 #include "tamsket/Tasks.h"

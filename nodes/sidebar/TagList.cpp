@@ -67,8 +67,7 @@ std::vector<Tag> Decode(QkArrayRef entries) {
 std::vector<Tag> ColourTags() {
   std::vector<Tag> tags;
   for (const int16_t label : kDisplayOrder) {
-    if (TRef<QkStringRef> name; CopyLabelColorAndName(label, nullptr, &name))
-      tags.push_back({name, label});
+    if (const TRef<QkStringRef> name = LocalizedNameOfLabel(label)) tags.push_back({name, label});
   }
   return tags;
 }

@@ -32,6 +32,11 @@ TRef<IconRef> QkIcon::withFamilyData(std::span<const uint8_t> bytes) {
   return InternedObjects<QkIcon>::shared().Get(std::move(*family));
 }
 
+TRef<IconRef> QkIcon::withPicture(QkDataRef png) {
+  const TRef<JzImageRef> image = JzImage::withPNG(png);
+  return image ? InternedObjects<QkIcon>::shared().Get(IconFamily{.images = {image}}) : nullptr;
+}
+
 TRef<ZvData*> QkIcon::familyData() const {
   if (fIsCustom) return fFamily.data();
   return IconFamily{fFamily.names, IconTheme::ofUser().images(*fFamily.names)}.data();

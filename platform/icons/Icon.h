@@ -22,10 +22,16 @@ class QkIcon final : public ZvObject {
   }
   // A custom icon from icon family data. Null when the bytes are damaged.
   static TRef<IconRef> withFamilyData(std::span<const uint8_t> bytes);
+  // Null when the data are no PNG file.
+  static TRef<IconRef> withPicture(QkDataRef png);
 
   bool isCustom() const { return fIsCustom; }
   // Strings. A custom icon has names only when it was made from an icon of the theme.
   QkArrayRef names() const { return fFamily.names.get(); }
+  // The PNG file of a custom icon; null when it has only names.
+  QkDataRef largestPicture() const {
+    return fFamily.images.empty() ? nullptr : fFamily.images.back()->png();
+  }
 
   // The names and the pictures of every size, as IconFamily.h stores them. Reads the theme's files
   // unless the icon is custom.

@@ -22,11 +22,8 @@ inline constexpr std::array<LabelColor, 7> kLabelColors = {{
     {{0xFFFF, 0x9999, 0x0000}, "Orange"_qk},
 }};
 
-// Either answer may be left out. False, and no change, for a number that is no label's.
-inline bool CopyLabelColorAndName(int label, QkColor* color, TRef<QkStringRef>* localizedName) {
-  if (label < 1 || label > static_cast<int>(kLabelColors.size())) return false;
-  const LabelColor& row = kLabelColors[label - 1];
-  if (color) *color = row.color;
-  if (localizedName) *localizedName = QkBundle::own()->localizedString(row.name);
-  return true;
+// What the user reads. Null for a number that is no label's.
+inline TRef<QkStringRef> LocalizedNameOfLabel(int label) {
+  if (label < 1 || label > static_cast<int>(kLabelColors.size())) return nullptr;
+  return QkBundle::own()->localizedString(kLabelColors[label - 1].name);
 }

@@ -2,19 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include "tamsket/PropertyValues.h"
+
 namespace {
 
 TEST(LabelColors, AreNumberedFromOneToSeven) {
-  QkColor color = {};
-  TRef<QkStringRef> name;
-  EXPECT_FALSE(CopyLabelColorAndName(0, &color, &name));
-  EXPECT_FALSE(CopyLabelColorAndName(8, &color, &name));
-  EXPECT_EQ(name, nullptr);
-
-  ASSERT_TRUE(CopyLabelColorAndName(1, nullptr, &name));
-  EXPECT_EQ(name->utf8(), "Gray");
-  ASSERT_TRUE(CopyLabelColorAndName(7, &color, nullptr));
-  EXPECT_EQ(color.green, kLabelColors.back().color.green);
+  EXPECT_EQ(LocalizedNameOfLabel(kLabelNone), nullptr);
+  EXPECT_EQ(LocalizedNameOfLabel(kLabelGray)->utf8(), "Gray");
+  EXPECT_EQ(LocalizedNameOfLabel(kLabelOrange)->utf8(), "Orange");
+  EXPECT_EQ(LocalizedNameOfLabel(kLabelOrange + 1), nullptr);
 }
 
 }  // namespace
