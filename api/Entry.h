@@ -14,6 +14,7 @@
 
 #include <new>
 #include <type_traits>
+#include <typeinfo>
 #include <utility>
 
 #include "foundation/Cast.h"
@@ -22,8 +23,12 @@
 
 // The node of a handle, of a replica that of its original. Null when the handle is no node.
 inline TNode* Weak(NodeRef handle) {
-  const WvNode* const object = obix_cast<WvNode>(handle);
-  return object ? object->asTNode() : nullptr;
+  const auto* const object = reinterpret_cast<QkTypeRef>(handle);
+  // Nearly every node is of this class, and a dynamic_cast takes 8 ns.
+  if (object && typeid(*object) == typeid(WvVKNode))
+    return static_cast<const WvVKNode*>(object)->asTNode();
+  const WvNode* const other = obix_cast<WvNode>(object);
+  return other ? other->asTNode() : nullptr;
 }
 
 // Null also when the node's item has left the graph.

@@ -247,15 +247,16 @@ void PrefetchWithSiblings(const TNode& node) {
 template <class T, class Out>
 void PrefetchAndGet(const NodeRef* nodes, size_t count, VKProperty code, Out* out,
                     NodeRequestOptions options) {
-  if (!out || !nodes) return;
-  for (size_t i = 0; i < count; ++i) {
+  if (!out) return;
+  std::fill_n(out, count, Out());
+  for (size_t i = 0; nodes && i < count; ++i) {
     Entry([&] {
       const TNode* const node = Weak(nodes[i]);
       const bool isName = code == prName || (code == prDisplayName && node && node->IsRemoved());
       if (node && !isName && node->GetFSInfo()->Has(RecordFlag::kNeverFetched))
         PrefetchWithSiblings(*node);
     });
-    GetForNodes<T>(&nodes[i], 1, code, &out[i], /*request=*/nullptr, options);
+    Get<T>(NodeValues{nodes[i], /*request=*/nullptr, options}, code, &out[i]);
   }
 }
 
