@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "api/TypedValues.h"
-#include "fsaccess/items/SpecialDates.h"
 #include "nodes/sync/SyncOptions.h"
 #include "platform/items/LabelColors.h"
 #include "platform/sources/ProviderItem.h"

@@ -7,7 +7,6 @@
 #include "api/ClientTest.h"
 #include "api/TypedValues.h"
 #include "events/tasks/NodeRequest.h"
-#include "fsaccess/items/SpecialDates.h"
 #include "fsinfo/metadata/PwItemRecord.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "platform/files/FileSecurity.h"
@@ -288,7 +287,7 @@ TEST_F(SortRecordsTest, OneThatHasADisplayNameIsPassedOver) {
 
 TEST_F(SortRecordsTest, AHitHasNoNameButTheNameOfItsLabel) {
   const TRef<NodeRef> file = FileHandle("a");
-  NodeSetPropertyAsInt16(file.get(), prLabel, 6, nullptr);
+  NodeSetPropertyAsInt16(file.get(), prLabel, kLabelRed, nullptr);
   const TRef<PwItemRef> item = PwItemCreateWithURL(URL("a").get());
   Add(HandleOf(TNode::CreateNode({}, std::make_shared<TFSInfo>(TPwItemRecord::Make(item.get())))));
   EXPECT_EQ(Fill(prLabel, prNullProperty), kStatusOK);

@@ -1,8 +1,10 @@
 #include "tamsket/PropertyStore.h"
 
+#include <algorithm>
 #include <span>
 #include <unordered_map>
 
+#include "Storage/VKPropertyType.h"
 #include "api/Entry.h"
 #include "api/PropertyStoreHandle.h"
 #include "foundation/ClientBlock.h"
@@ -175,6 +177,14 @@ QkStringRef _CopyCommentForName(PropertyStoreRef store, QkStringRef itemName) {
                                  /*load=*/true);
     return comment;
   });
+}
+
+uint32_t VKPropertyTypeToPropertyReferenceDataType(VKPropertyType type) {
+  const auto rules = std::ranges::find(kPropertyKinds, type, [](const PropertyKindRules& each) {
+    return PropertyDataTypeToVKPropertyType(each.dataType);
+  });
+  const PropertyDataType none = RulesOf(PropertyKind::Empty).dataType;
+  return PropertyDataTypeToOSType(rules == kPropertyKinds.end() ? none : rules->dataType);
 }
 
 void _EnumerateProperties(PropertyStoreRef store, const PropertyStoreBlock* block) {

@@ -104,6 +104,20 @@ TEST_F(FolderStore, ACopyIsNeverWritten) {
   EXPECT_EQ(fFolder.Read(kStoreFileName), before);
 }
 
+TEST_F(FolderStore, NamesEachTypeByFourCharacters) {
+  const std::pair<int, uint32_t> kTypes[] = {
+      {kVKPropertyObject, "null"_4cc},   {kVKPropertyBool, "bool"_4cc},
+      {kVKPropertyByte, "tiny"_4cc},     {kVKPropertyInt16, "shor"_4cc},
+      {kVKPropertyInt32, "long"_4cc},    {kVKPropertyInt64, "comp"_4cc},
+      {kVKPropertyCode, "type"_4cc},     {kVKPropertyPoint, "tpnt"_4cc},
+      {kVKPropertyDateTime, "dutc"_4cc}, {kVKPropertyTime, "qkat"_4cc},
+      {kVKPropertyString, "ustr"_4cc},   {kVKPropertyData, "blob"_4cc},
+      {kVKPropertyData + 1, "null"_4cc},
+  };
+  for (const auto& [type, code] : kTypes)
+    EXPECT_EQ(VKPropertyTypeToPropertyReferenceDataType(VKPropertyType(type)), code) << type;
+}
+
 TEST_F(FolderStore, NeedsAFolderAndToleratesNull) {
   const auto missing = ZvURL::fileURL(TString(fFolder.Path("missing")).Held(), true);
   const auto noURL = reinterpret_cast<QkURLRef>(kQkURLTagNamesKey);

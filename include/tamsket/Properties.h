@@ -10,9 +10,9 @@
 //
 // Some values have to be fetched from the disk or a server. Without a request (NULL), a call
 // fetches them before it returns, which may take long. With a request it never waits: a getter
-// answers 0 at once, the value is fetched in the background, and kEventPropertyChanged tells when
-// it is there. Until then the getter gives 0, null or a first guess. A setter with a request only
-// says that the change is under way.
+// answers 0 at once with 0, null or a first guess, and the value is fetched in the background. Who
+// observes the node (Events.h) then gets kEventPropertyChanged, and reads it again. A setter with a
+// request only says that the change is under way.
 #pragma once
 
 #include "tamsket/Core.h"

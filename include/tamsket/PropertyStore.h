@@ -61,6 +61,10 @@ VK_ENUM(VKPropertyType){
     kVKPropertyData = 11,
 };
 
+// The code by which a store's file names the type: 'bool', 'long', 'ustr' and so on. 'null' for
+// kVKPropertyObject and for numbers that are no type.
+VK_EXPORT uint32_t VKPropertyTypeToPropertyReferenceDataType(VKPropertyType type);
+
 // Is given one value. The name is UTF-8. The status is 0 unless the value has no bytes. The bytes
 // may stand at any address, so read them by memcpy; like the name, they last as long as the call.
 // False ends the reading.
