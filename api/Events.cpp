@@ -298,7 +298,7 @@ VKStatus NodeEventCopyFSPermissionInfo(NodeEventRef handle, FSPermissionInfo* in
 // LATER(operations): first copy the operation's status to where the block's `status` points.
 VKStatus NodeEventGetMonitor(NodeEventRef event, OperationOptionsBlock** options) {
   return ReadEventOfKind({kEventOperationCompleted, kEventOperationStatus, kEventOperationError,
-                          kEventOperationConflicts},
+                          kEventOperationConflicts, kEventOperationProviderConflict},
                          event, options, [](const TNodeEvent& read) { return read.GetMonitor(); });
 }
 

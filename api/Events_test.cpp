@@ -164,7 +164,7 @@ TEST_F(EventsTest, HaveTheValuesOfTheirKind) {
   EXPECT_EQ(KindsWith(NodeEventGetLocationData), Kinds{kEventLocationData});
   EXPECT_EQ(KindsWith(NodeEventGetMonitor),
             (Kinds{kEventOperationCompleted, kEventOperationStatus, kEventOperationError,
-                   kEventOperationConflicts}));
+                   kEventOperationConflicts, kEventOperationProviderConflict}));
 
   const auto withValue = [](NodeEventKind kind, const auto& object) {
     return Event(kind, TNodePtr(), prName, TPropertyValue(object.get()));

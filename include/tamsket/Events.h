@@ -166,11 +166,11 @@ VK_EXPORT VKStatus NodeRegisterChangeNotification(NodeRef node, NodeNotifierRef 
 VK_EXPORT VKStatus NodeUnregisterChangeNotification(NodeRef node, NodeNotifierRef notifier,
                                                     NodeNotificationOptions options);
 
-// Has a folder listed in the background that was never listed. Its observers get
+// Lists a folder in the background, unless that was done before. Its observers get
 // kEventSyncCompleted.
 VK_EXPORT void NodeStartPopulationIfNeeded(NodeRef node, NodeRequestOptions options);
 
-// Asks a file provider afresh to report changes in the folder.
+// Begins anew to observe a folder of a file provider. Does nothing for other nodes.
 VK_EXPORT void NodeRestartObserving(NodeRef node, NodeRequestOptions options);
 
 // Tells the node's observers, and those of its folder, that a property has changed.
@@ -272,7 +272,8 @@ typedef struct OperationOptionsBlock {
   const NodeEventHandlerBlock* handler;  // gets the operation's events when they are dispatched
 } OperationOptionsBlock;
 
-// Of the first four kinds of operation events; the block may be null.
+// The options block of an operation that has ended, reports its status or waits for a reply. It may
+// be null. Others answer kStatusNoValue, and null.
 VK_EXPORT VKStatus NodeEventGetMonitor(NodeEventRef event, OperationOptionsBlock** options);
 
 VK_END_C
