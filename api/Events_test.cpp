@@ -97,6 +97,19 @@ TEST_F(EventsTest, AreDroppedOnceTheirRegistrationIsGivenUp) {
   EXPECT_FALSE(event);
 }
 
+TEST_F(EventsTest, ComeOnlyWhileTheLibraryIsOpen) {
+  const TRef<NodeRef> folder = Handle();
+  const TRef<NodeNotifierRef> notifier = Notifier();
+  NodeContextClose();
+  EXPECT_EQ(NodeRegisterChangeNotification(folder.get(), notifier.get(), kNotifyChildren),
+            kStatusOK);
+  EXPECT_EQ(NodeEventSendPropertyChangedEvent(folder.get(), prName), kStatusOK);
+  NodeEventRef event = nullptr;
+  EXPECT_FALSE(NodeEventGetNextEvent(&event, fQueue));
+  EXPECT_EQ(NodeUnregisterChangeNotification(folder.get(), notifier.get(), kNotifyChildren),
+            kStatusOK);
+}
+
 TEST_F(EventsTest, GoToTheHandlerOfTheirNotifier) {
   const NodeTickleBlock dispatchAll{[](void*, OpaqueEventQueue queue) {
                                       for (NodeEventRef event;
