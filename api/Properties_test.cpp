@@ -207,6 +207,28 @@ TEST_F(PropertiesTest, OnePropertyOfManyNodesIsNullOrZeroWhereItIsMissing) {
             kStatusNoValue);
 }
 
+// A listing of a server's folder reads only the names.
+TEST_F(PropertiesTest, ReadingOneChildOnAServerFetchesItsSiblingsToo) {
+  const TNode::Volume volume = Node()->GetVolumeInfo();
+  TFSVolumeInfo::SetPopulationPrefs(/*noNetworkStores=*/true, /*canUseReadDir=*/true,
+                                    /*timeIterations=*/false);
+  const_cast<VolumeTraits&>(volume->Traits()).fIsLocal = false;
+  if (!volume->ShouldUseReadDir()) GTEST_SKIP();
+  File("f/a", "123");
+  File("f/b");
+  const TNodePtr folder = Node("f");
+  ASSERT_EQ(Children(folder).size(), 2u);
+  const TNodePtr sibling = folder->FindChildButDontSynchronize("b");
+  ASSERT_TRUE(sibling->GetFSInfo()->Has(RecordFlag::kNeverFetched));
+
+  const TRef<NodeRef> child = HandleOf(folder->FindChildButDontSynchronize("a"));
+  const NodeRef nodes[] = {child.get()};
+  QkAbsoluteTime date = 0;
+  NodeGetPropertiesAsQkAbsoluteTimes(nodes, 1, prModificationDate, &date);
+  EXPECT_GT(date, 0);
+  EXPECT_FALSE(sibling->GetFSInfo()->Has(RecordFlag::kNeverFetched));
+}
+
 TEST_F(PropertiesTest, DatesOfVeryManyNodesAreNotFetched) {
   const TRef<NodeRef> node = FileHandle("a");
   const std::vector<NodeRef> nodes(1000, node.get());

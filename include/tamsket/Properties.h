@@ -150,9 +150,9 @@ VK_EXPORT VKStatus NodeGetPropertyForNodesAsInt32s(const NodeRef* nodes, size_t 
                                                    NodeRequestRef request,
                                                    NodeRequestOptions options);
 
-// For the children of a few folders. These may list a folder again with all properties, instead of
-// fetching them child by child. Dates that are not known yet are not fetched on the main thread,
-// nor for 1,000 nodes or more.
+// For the children of a few folders. The first listing of a server's folder reads only names: these
+// list it again with all properties, instead of fetching them child by child. Dates that are not
+// known yet are not fetched on the main thread, nor for 1,000 nodes or more.
 VK_EXPORT void NodeCopyPropertiesAsQkStrings(const NodeRef* nodes, size_t count, VKProperty code,
                                              QkStringRef* strings);
 VK_EXPORT void NodeGetPropertiesAsQkAbsoluteTimes(const NodeRef* nodes, size_t count,
