@@ -1,0 +1,20 @@
+// All that a client in C needs. Begin with Context.h, which opens the library.
+#pragma once
+
+#include "tamsket/Children.h"
+#include "tamsket/Cloud.h"
+#include "tamsket/Context.h"
+#include "tamsket/Core.h"
+#include "tamsket/Descriptor.h"
+#include "tamsket/Events.h"
+#include "tamsket/InlineProgress.h"
+#include "tamsket/Loop.h"
+#include "tamsket/MainBundle.h"
+#include "tamsket/Node.h"
+#include "tamsket/Paths.h"
+#include "tamsket/Properties.h"
+#include "tamsket/PropertyList.h"
+#include "tamsket/PropertyStore.h"
+#include "tamsket/Tags.h"
+#include "tamsket/Tasks.h"
+#include "tamsket/Volumes.h"
