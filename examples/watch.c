@@ -42,14 +42,34 @@ static void PrintItem(NodeRef item) {
   printf(" %12lld  %s\n", (long long)size, date);
 }
 
+// The names as UTF-16. A file browser would ask its toolkit to order them by the user's language.
+static int16_t CompareNames(size_t length1, const uint16_t* name1, size_t length2,
+                            const uint16_t* name2) {
+  for (size_t i = 0; i < length1 && i < length2; ++i) {
+    if (name1[i] != name2[i]) return name1[i] < name2[i] ? -1 : 1;
+  }
+  return (int16_t)((length1 > length2) - (length1 < length2));
+}
+
+static int CompareItems(const void* a, const void* b) {
+  return NodeStringCompare(*(const NodeRef*)a, *(const NodeRef*)b, prName, CompareNames);
+}
+
 static void ListChildren(NodeRef folder) {
   NodeIteratorRef children = NULL;
   NodeNewIterator(folder, &children, NULL, kNoOptions);
-  for (NodeRef item = NodeIteratorFirst(children); item; item = NodeIteratorNext(children)) {
-    PrintItem(item);
-    NodeDisposeNodeRef(item);
-  }
+  NodeRef* const items = calloc(NodeIteratorSize(children) + 1, sizeof *items);
+  size_t count = 0;
+  for (NodeRef item = NodeIteratorFirst(children); item; item = NodeIteratorNext(children))
+    items[count++] = item;
   NodeDisposeIterator(children);
+
+  qsort(items, count, sizeof *items, CompareItems);
+  for (size_t i = 0; i < count; ++i) {
+    PrintItem(items[i]);
+    NodeDisposeNodeRef(items[i]);
+  }
+  free(items);
 }
 
 static const char* WhatHappened(NodeEventKind kind) {

@@ -256,7 +256,9 @@ void ChildrenMerge::Apply(const TNodePtrs& candidates) {
   TNode::DiscardCandidates(change.refused);
   fAdded = std::move(change.added);
   fRemoved = std::move(change.removed);
-  for (const TNodePtr& child : IsQuiet() ? TNodePtrs() : fAdded) {
+  // Asked only now: another listing may be the first, whose end tells of all children at once.
+  const bool isQuiet = IsQuiet() || !fContainer->IsPopulated();
+  for (const TNodePtr& child : isQuiet ? TNodePtrs() : fAdded) {
     if (child->GetParent() == fContainer) fEvents.AddEvent(fContainer, kEventChildAdded, child);
   }
   FinishRemovalOf(fRemoved, fContainer, fEvents);

@@ -8,6 +8,7 @@
 #include "nodes/sync/Listing.h"
 #include "tests/HeldQueue.h"
 #include "tests/InterceptedCalls.h"
+#include "tests/NodeClient.h"
 
 namespace {
 
@@ -93,6 +94,19 @@ TEST_F(ChildrenMerge, ARunThatReportsItsEndAnnouncesOnlyRemovals) {
   File("f/b");
   EXPECT_THAT(Merge(kSyncForce), ElementsAre("-a", "a deleted"));
   EXPECT_THAT(Children(fFolder), ElementsAre("b"));
+}
+
+// Both list it: the registration in the background, and the iterator here.
+TEST_F(ChildrenMerge, AFolderThatIsObservedAndIteratedAtOnceAnnouncesNoChild) {
+  NodeClient client;
+  for (const std::string folder : {"1", "2", "3", "4", "5", "6", "7", "8"}) {
+    const TNodePtr node = FolderNode(folder);
+    for (const char* file : {"/a", "/b", "/c"}) File(folder + file);
+    client.Observe(node);
+    EXPECT_EQ(Children(node).size(), 3u);
+  }
+  Settle();
+  for (const SeenEvent& event : client.Take()) EXPECT_NE(event.kind, kEventChildAdded) << event;
 }
 
 TEST_F(ChildrenMerge, AFolderThatNobodyObservesIsNotListed) {
