@@ -1,12 +1,19 @@
 // A client in C: makes the URL of a folder, opens its store, and is woken on its own loop by a
-// block that ran on a queue.
+// block that ran on a queue. Then it joins GLib's loop, lists the folder and sees a new file
+// arrive.
 
+#include <glib-unix.h>
 #include <poll.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <tamsket/Children.h>
+#include <tamsket/Context.h>
 #include <tamsket/Core.h>
+#include <tamsket/Events.h>
 #include <tamsket/Loop.h>
+#include <tamsket/Node.h>
+#include <tamsket/Properties.h>
 #include <tamsket/PropertyStore.h>
 
 #define CHECK(condition)                                    \
@@ -54,10 +61,89 @@ static void RunBlock(void) {
   CHECK(poll(&loop, 1, 0) == 0);
 }
 
+static const char kNotUTF8[] = "\xff.txt";
+static GMainLoop* gLoop;
+
+static void MakeFile(const char* folder, const char* name) {
+  char* const path = g_build_filename(folder, name, NULL);
+  FILE* const file = fopen(path, "w");
+  CHECK(file && fclose(file) == 0);
+  g_free(path);
+}
+
+static bool IsNamed(NodeRef node, const char* name) {
+  QkStringRef text = NULL;
+  CHECK(NodeCopyPropertyAsQkString(node, prName, &text, NULL, kNoOptions) == kStatusOK);
+  const bool isNamed = strcmp(QkStringGetBytes(text, NULL), name) == 0;
+  QkRelease(text);
+  return isNamed;
+}
+
+static void ListFolder(NodeRef folder) {
+  NodeIteratorRef children = NULL;
+  CHECK(NodeNewIterator(folder, &children, NULL, kNoOptions) == kStatusOK);
+  const NodeRef child = NodeIteratorFirst(children);
+  CHECK(IsNamed(child, kNotUTF8) && !NodeIteratorNext(children));
+  NodeDisposeNodeRef(child);
+  NodeDisposeIterator(children);
+}
+
+static void TakeEvents(OpaqueEventQueue queue) {
+  NodeEventRef event;
+  while (NodeEventGetNextEvent(&event, queue)) {
+    NodeEventKind kind;
+    NodeRef node = NULL;
+    CHECK(NodeEventGetKind(event, &kind) == kStatusOK);
+    CHECK(NodeEventCopyNode(event, &node) == kStatusOK);
+    if (kind == kEventChildAdded && IsNamed(node, "new")) g_main_loop_quit(gLoop);
+    NodeDisposeNodeRef(node);
+  }
+}
+
+static gboolean OnDescriptor(gint descriptor, GIOCondition condition, gpointer data) {
+  (void)descriptor, (void)condition, (void)data;
+  VKMainLoopRunDue();
+  return G_SOURCE_CONTINUE;
+}
+
+static void JoinGLib(void) {
+  GSource* const source = g_unix_fd_source_new(VKMainLoopGetDescriptor(), G_IO_IN);
+  g_source_set_callback(source, G_SOURCE_FUNC(OnDescriptor), NULL, NULL);
+  g_source_set_can_recurse(source, TRUE);
+  g_source_attach(source, NULL);
+  g_source_unref(source);
+  gLoop = g_main_loop_new(NULL, FALSE);
+}
+
+static void WatchFolder(const char* path) {
+  MakeFile(path, kNotUTF8);
+  CHECK(NodeContextOpen() == kStatusOK);
+  const QkStringRef text = QkStringCreateWithBytes(path, strlen(path));
+  const NodeRef folder = NodeCopyFromPathName(text, NULL, kNoOptions);
+  OpaqueEventQueue queue;
+  CHECK(NodeNewEventQueue(&queue) == kStatusOK);
+  const NodeClientContext noContext = {NULL, NULL, NULL};
+  const NodeNotifierRef notifier = NodeNewChangeNotifier(queue, TakeEvents, noContext);
+  CHECK(NodeRegisterChangeNotification(folder, notifier, kNotifyChildren) == kStatusOK);
+
+  ListFolder(folder);
+  MakeFile(path, "new");
+  g_main_loop_run(gLoop);
+
+  CHECK(NodeUnregisterChangeNotification(folder, notifier, kNotifyChildren) == kStatusOK);
+  NodeDisposeNotifier(notifier);
+  CHECK(NodeDisposeEventQueue(queue) == kStatusOK);
+  NodeDisposeNodeRef(folder);
+  QkRelease(text);
+  CHECK(NodeContextClose() == kStatusOK);
+}
+
 int main(int argc, char** argv) {
   CHECK(argc == 2);
   CHECK(strcmp(QkStringGetBytes(kQkURLTagNamesKey, NULL), "ZvURLTagNamesKey") == 0);
   OpenStore(argv[1]);
   RunBlock();
+  JoinGLib();
+  WatchFolder(argv[1]);
   return EXIT_SUCCESS;
 }
