@@ -5,11 +5,11 @@
 #include <thread>
 
 #include "api/ClientTest.h"
-#include "api/TypedValues.h"
 #include "events/tasks/NodeRequest.h"
 #include "fsinfo/metadata/PwItemRecord.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "platform/files/FileSecurity.h"
+#include "tamsket/Legacy.h"
 
 namespace {
 
@@ -63,10 +63,12 @@ TEST_F(PropertiesTest, AnObjectIsNotMadeOfAValueThatIsNotKnownYet) {
 TEST_F(PropertiesTest, AGetterWithoutARequestSaysThatItsValueIsPending) {
   const TRef<NodeRef> node = UnfetchedHandle("a", "12345");
   int64_t size = 7;
-  EXPECT_EQ(::Get<int64_t>(KnownNodeValues{node.get()}, prLogicalSize, &size), kStatusPending);
+  NodeRequestRef request = fRequestRef;
+  EXPECT_EQ(GetNodePropertyAsInt64(node.get(), prLogicalSize, &size, &request), kStatusPending);
   EXPECT_EQ(size, 7);
+  EXPECT_EQ(request, nullptr);
   Settle();
-  EXPECT_EQ(::Get<int64_t>(KnownNodeValues{node.get()}, prLogicalSize, &size), kStatusOK);
+  EXPECT_EQ(GetNodePropertyAsInt64(node.get(), prLogicalSize, &size, nullptr), kStatusOK);
   EXPECT_EQ(size, 5);
 }
 

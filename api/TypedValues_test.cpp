@@ -3,9 +3,12 @@
 
 #include "api/ClientTest.h"
 #include "platform/files/FileSecurity.h"
-#include "tamsket/Properties.h"
-#include "tamsket/PropertyList.h"
+#include "tamsket/Legacy.h"
 #include "tests/SamplePictures.h"
+
+static bool operator==(const VKPoint& a, const VKPoint& b) {
+  return a.v == b.v && a.h == b.h;
+}
 
 namespace {
 
@@ -78,6 +81,7 @@ constexpr VKProperty kByteCode = VK_CODE('t', 'b', 'y', 't');
 constexpr VKProperty kInt32Code = VK_CODE('t', 'i', '3', '2');
 constexpr VKProperty kInt64Code = VK_CODE('t', 'i', '6', '4');
 constexpr VKProperty kBytesCode = VK_CODE('t', 'd', 'a', 't');
+constexpr VKProperty kPointCode = VK_CODE('t', 'p', 'n', 't');
 constexpr VKProperty kArrayCode = VK_CODE('t', 'a', 'r', 'r');
 
 VKStatus CopyNumberOfNode(NodeRef node, VKProperty code, QkNumberRef* number) {
@@ -91,32 +95,58 @@ TEST_F(TypedValuesTest, WhatIsSetIsReadBack) {
   Check(prIsStationery, true, Pair{NodeSetPropertyAsBool, NodeGetPropertyAsBool},
         Pair{NodePropertyListSetAsBool, NodePropertyListGetAsBool});
   Check(prIsStationery, uint8_t{1}, Pair{NodeSetPropertyAsBoolean, NodeGetPropertyAsBoolean},
-        Pair{NodePropertyListSetAsBoolean, NodePropertyListGetAsBoolean});
+        Pair{NodePropertyListSetAsBoolean, NodePropertyListGetAsBoolean},
+        Pair{SetNodePropertyAsBoolean, GetNodePropertyAsBoolean},
+        Pair{SetListPropertyAsBoolean, GetListPropertyAsBoolean});
   Check(kByteCode, uint8_t{200}, Pair{NodeSetPropertyAsByte, NodeGetPropertyAsByte},
-        Pair{NodePropertyListSetAsByte, NodePropertyListGetAsByte});
+        Pair{NodePropertyListSetAsByte, NodePropertyListGetAsByte},
+        Pair{SetNodePropertyAsByte, GetNodePropertyAsByte},
+        Pair{SetListPropertyAsByte, GetListPropertyAsByte});
   Check(prLabel, int16_t{3}, Pair{NodeSetPropertyAsInt16, NodeGetPropertyAsInt16},
-        Pair{NodePropertyListSetAsInt16, NodePropertyListGetAsInt16});
+        Pair{NodePropertyListSetAsInt16, NodePropertyListGetAsInt16},
+        Pair{SetNodePropertyAsInt16, GetNodePropertyAsInt16},
+        Pair{SetListPropertyAsInt16, GetListPropertyAsInt16});
   Check(kInt32Code, int32_t{-100'000}, Pair{NodeSetPropertyAsInt32, NodeGetPropertyAsInt32},
-        Pair{NodePropertyListSetAsInt32, NodePropertyListGetAsInt32});
+        Pair{NodePropertyListSetAsInt32, NodePropertyListGetAsInt32},
+        Pair{SetNodePropertyAsInt32, GetNodePropertyAsInt32},
+        Pair{SetListPropertyAsInt32, GetListPropertyAsInt32});
   Check(kInt64Code, int64_t{1} << 40, Pair{NodeSetPropertyAsInt64, NodeGetPropertyAsInt64},
-        Pair{NodePropertyListSetAsInt64, NodePropertyListGetAsInt64});
+        Pair{NodePropertyListSetAsInt64, NodePropertyListGetAsInt64},
+        Pair{SetNodePropertyAsInt64, GetNodePropertyAsInt64},
+        Pair{SetListPropertyAsInt64, GetListPropertyAsInt64});
   Check(prType, uint32_t{VK_CODE('t', 'e', 'x', 't')},
         Pair{NodeSetPropertyAsOSType, NodeGetPropertyAsOSType},
-        Pair{NodePropertyListSetAsOSType, NodePropertyListGetAsOSType});
+        Pair{NodePropertyListSetAsOSType, NodePropertyListGetAsOSType},
+        Pair{SetNodePropertyAsOSType, GetNodePropertyAsOSType},
+        Pair{SetListPropertyAsOSType, GetListPropertyAsOSType});
   Check(prModificationDate, QkAbsoluteTime{1000},
         Pair{NodeSetPropertyAsQkAbsoluteTime, NodeGetPropertyAsQkAbsoluteTime},
         Pair{NodePropertyListSetAsQkAbsoluteTime, NodePropertyListGetAsQkAbsoluteTime});
 
+  Check(kPointCode, VKPoint{-3, 400}, Pair{SetNodePropertyAsPoint, GetNodePropertyAsPoint});
+
   Check(prWayfenComment, std::vector<uint16_t>{'a', 0xDF, 0xD83D, 0xDE00},
         Pair{NodeSetPropertyAsString, NodeGetPropertyAsString},
-        Pair{NodePropertyListSetAsString, NodePropertyListGetAsString});
+        Pair{NodePropertyListSetAsString, NodePropertyListGetAsString},
+        Pair{SetNodePropertyAsStringNew, GetNodePropertyAsStringNew},
+        Pair{SetNodePropertyAsStringNew, _GetNodePropertyAsStringNew},
+        Pair{SetListPropertyAsStringNew, GetListPropertyAsStringNew});
   Check(kBytesCode, std::vector<uint8_t>{1, 0, 2},
         Pair{NodeSetPropertyAsData, NodeGetPropertyAsData},
-        Pair{NodePropertyListSetAsData, NodePropertyListGetAsData});
+        Pair{NodePropertyListSetAsData, NodePropertyListGetAsData},
+        Pair{SetNodePropertyAsDataNew, GetNodePropertyAsDataNew},
+        Pair{SetListPropertyAsDataNew, GetListPropertyAsDataNew});
 
   const TRef<IconRef> icon = SampleIcon("cat");
+  const auto getSecondIcon = [](NodeRef node, VKProperty code, IconRef* read) {
+    EXPECT_EQ(GetNodePropertyAsIconRef(node, code, read, nullptr), kStatusOK);
+    ReleaseIconRef(*read);
+    Settle();
+    return GetNodePropertyAsIconRef(node, code, read, nullptr);
+  };
   Check(prIconRef, icon.get(), Pair{NodeSetPropertyAsIconRef, NodeGetPropertyAsIconRef},
-        Pair{NodePropertyListSetAsIconRef, NodePropertyListGetAsIconRef});
+        Pair{NodePropertyListSetAsIconRef, NodePropertyListGetAsIconRef},
+        Pair{SetNodePropertyAsIconRef, getSecondIcon});
   const QkStringRef string = "text"_qk;
   Check(prWayfenComment, string, Pair{NodeSetPropertyAsQkString, NodeCopyPropertyAsQkString},
         Pair{NodePropertyListSetAsQkString, NodePropertyListCopyAsQkString});
