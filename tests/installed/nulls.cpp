@@ -29,14 +29,15 @@ auto Argument() {
 
 template <class Result, class... Arguments>
 void Call(const char* name, Result (*function)(Arguments...)) {
-  // Given a node, these unmount the disk that this runs on.
+  // Given a node, NodeVolumeEject and its like unmount the disk that this runs on.
   const std::string_view called = name;
-  if (gNode && (called == "NodeVolumeEject" || called == "NodeVolumeUnmount")) return;
+  if (gNode && (called.ends_with("VolumeEject") || called.ends_with("VolumeUnmount"))) return;
 
   std::fprintf(stderr, "%s\n", name);
   if constexpr (std::is_same_v<Result, NodeRef>) {
     const NodeRef node = function(Argument<Arguments>()...);
-    if (node && !gNode) std::abort();  // nothing was asked for
+    const bool asksForNothing = sizeof...(Arguments) > 0 && !gNode;
+    if (node && asksForNothing) std::abort();
   } else {
     function(Argument<Arguments>()...);
   }
