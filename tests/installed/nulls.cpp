@@ -1,13 +1,11 @@
 // Calls every exported function with null arguments: before the library is first opened, while it
-// is open, and after it was closed. While it is open, once more with a node for each node. A call
-// may refuse or do nothing, but it returns. The last name on stderr is that of one that does not.
-
-#include <tamsket/Context.h>
-#include <tamsket/Node.h>
+// is open, and after it was closed. Then again with handles, and null for all else, such as the
+// outputs. A call may refuse or do nothing, but it returns: the last name on stderr is that of one
+// that does not.
 
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
+#include <string>
 #include <string_view>
 #include <type_traits>
 
@@ -15,61 +13,114 @@
 
 namespace {
 
+// Stands for each node, when there is one. It need not be a node.
 NodeRef gNode = nullptr;
+bool gIsOpen = false;
+std::string gFolder;
+
+QkStringRef CreateString(const std::string& text) {
+  return QkStringCreateWithBytes(text.data(), text.size());
+}
+
+QkURLRef CreateURL(const std::string& path) {
+  return QkURLCreateWithFileSystemPath(CreateString(path), false);
+}
+
+NodeRef CopyNode(const std::string& path) {
+  return NodeCopyFromPathName(CreateString(path), nullptr, kNoOptions);
+}
+
+// Each call gets handles of its own, since it may drop them. The others are left to the process.
+template <class T>
+T Handle(T) {
+  return T{};
+}
+NodeRef Handle(NodeRef) {
+  QkRetain(gNode);
+  return gNode;
+}
+QkStringRef Handle(QkStringRef) {
+  return CreateString("name");
+}
+QkURLRef Handle(QkURLRef) {
+  return CreateURL(gFolder);
+}
+QkDataRef Handle(QkDataRef) {
+  return QkDataCreate("data", 4);
+}
+PropertyListRef Handle(PropertyListRef) {
+  return NodeNewPropertyList();
+}
+PropertyStoreRef Handle(PropertyStoreRef) {
+  return _CopyPropertyStoreWithURL(CreateURL(gFolder));
+}
+NodeIteratorRef Handle(NodeIteratorRef) {
+  return NewVolumeIterator();
+}
+NodeNotifierRef Handle(NodeNotifierRef) {
+  return NodeNewChangeNotifier(NodeNewEventQueueWithTickleBlock(nullptr), nullptr, {});
+}
+NodeRequestRef Handle(NodeRequestRef) {
+  return NodeCreateNewRequest(nullptr);
+}
 
 template <class T>
 auto Argument() {
-  using Value = std::remove_cvref_t<T>;
-  if constexpr (std::is_same_v<Value, NodeRef>) {
-    return NodeCopyNodeRef(gNode);  // for those that drop it; the others leave it to the process
-  } else {
-    return Value{};
-  }
+  const std::remove_cvref_t<T> null{};
+  return gNode ? Handle(null) : null;
 }
 
 template <class Result, class... Arguments>
 void Call(const char* name, Result (*function)(Arguments...)) {
-  // Given a node, NodeVolumeEject and its like unmount the disk that this runs on.
+  // Given a node, these unmount the disk that this runs on.
   const std::string_view called = name;
   if (gNode && (called.ends_with("VolumeEject") || called.ends_with("VolumeUnmount"))) return;
 
   std::fprintf(stderr, "%s\n", name);
   if constexpr (std::is_same_v<Result, NodeRef>) {
     const NodeRef node = function(Argument<Arguments>()...);
-    const bool asksForNothing = sizeof...(Arguments) > 0 && !gNode;
-    if (node && asksForNothing) std::abort();
+    const bool mayFindOne = gNode || (gIsOpen && sizeof...(Arguments) == 0);
+    if (node && !mayFindOne) std::abort();
   } else {
     function(Argument<Arguments>()...);
   }
 }
 
-void CallAll(const char* when) {
-  std::fprintf(stderr, "-- %s\n", when);
+void CallAll(const char* how, NodeRef node = nullptr) {
+  std::fprintf(stderr, "-- %s\n", how);
+  gNode = node;
 #define CALL(function) Call(#function, function);
 #include "every_call.h"
 #undef CALL
-}
-
-NodeRef CopyNode(const char* path) {
-  const QkStringRef text = QkStringCreateWithBytes(path, std::strlen(path));
-  const NodeRef node = NodeCopyFromPathName(text, nullptr, kNoOptions);
-  QkRelease(text);
-  return node;
+  gNode = nullptr;
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
+  if (argc != 2) return EXIT_FAILURE;
+  gFolder = argv[1];
+  const std::string path = gFolder + "/file";
+
   CallAll("before the first open");
   NodeContextOpen();
+  gIsOpen = true;
   CallAll("open");
-  for (int i = 1; i < argc; ++i) {
-    gNode = CopyNode(argv[i]);
-    if (!gNode) return EXIT_FAILURE;
-    CallAll(argv[i]);
-    gNode = nullptr;
-  }
+
+  const NodeRef folder = CopyNode(gFolder);
+  const NodeRef file = CopyNode(path);
+  if (!folder || !file) return EXIT_FAILURE;
+  CallAll("with a folder", folder);
+  CallAll("with a file", file);
+  std::remove(path.c_str());
+  _NodeSyncSync(file);
+  CallAll("with a file that is gone", file);
+  const void* const text = CreateString("text");
+  CallAll("with a string for a node", static_cast<NodeRef>(const_cast<void*>(text)));
+
   NodeContextClose();
+  gIsOpen = false;
   CallAll("closed");
+  CallAll("closed, with a folder", folder);
   return EXIT_SUCCESS;
 }
