@@ -4,43 +4,47 @@
 #include "platform/objects/Point.h"
 #include "tamsket/Legacy.h"
 
+namespace {
+
+template <class T, class Out>
+VKStatus GetKnown(NodeRef node, VKProperty code, Out* value, NodeRequestRef* request) {
+  if (request) *request = nullptr;
+  return Get<T>(KnownNodeValues{node}, code, value);
+}
+
+}  // namespace
+
 // -- Properties of nodes
 
 VKStatus GetNodePropertyAsBoolean(NodeRef node, VKProperty code, uint8_t* value,
                                   NodeRequestRef* request) {
-  if (request) *request = nullptr;
   if (value) *value = false;
-  return Get<bool>(KnownNodeValues{node}, code, value);
+  return GetKnown<bool>(node, code, value, request);
 }
 
 VKStatus GetNodePropertyAsByte(NodeRef node, VKProperty code, uint8_t* value,
                                NodeRequestRef* request) {
-  if (request) *request = nullptr;
-  return Get<uint8_t>(KnownNodeValues{node}, code, value);
+  return GetKnown<uint8_t>(node, code, value, request);
 }
 
 VKStatus GetNodePropertyAsInt16(NodeRef node, VKProperty code, int16_t* value,
                                 NodeRequestRef* request) {
-  if (request) *request = nullptr;
-  return Get<int16_t>(KnownNodeValues{node}, code, value);
+  return GetKnown<int16_t>(node, code, value, request);
 }
 
 VKStatus GetNodePropertyAsInt32(NodeRef node, VKProperty code, int32_t* value,
                                 NodeRequestRef* request) {
-  if (request) *request = nullptr;
-  return Get<int32_t>(KnownNodeValues{node}, code, value);
+  return GetKnown<int32_t>(node, code, value, request);
 }
 
 VKStatus GetNodePropertyAsInt64(NodeRef node, VKProperty code, int64_t* value,
                                 NodeRequestRef* request) {
-  if (request) *request = nullptr;
-  return Get<int64_t>(KnownNodeValues{node}, code, value);
+  return GetKnown<int64_t>(node, code, value, request);
 }
 
 VKStatus GetNodePropertyAsOSType(NodeRef node, VKProperty code, uint32_t* value,
                                  NodeRequestRef* request) {
-  if (request) *request = nullptr;
-  return Get<uint32_t>(KnownNodeValues{node}, code, value);
+  return GetKnown<uint32_t>(node, code, value, request);
 }
 
 VKStatus GetNodePropertyAsIconRef(NodeRef node, VKProperty code, IconRef* icon,
@@ -55,10 +59,8 @@ VKStatus GetNodePropertyAsIconRef(NodeRef node, VKProperty code, IconRef* icon,
 
 VKStatus GetNodePropertyAsPoint(NodeRef node, VKProperty code, VKPoint* value,
                                 NodeRequestRef* request) {
-  if (request) *request = nullptr;
-  if (!value) return kStatusNoValue;
   Point point;
-  const VKStatus status = Get<Point>(KnownNodeValues{node}, code, &point);
+  const VKStatus status = GetKnown<Point>(node, code, value ? &point : nullptr, request);
   if (status == kStatusOK) *value = {point.v, point.h};
   return status;
 }

@@ -7,6 +7,7 @@
 #include "nodes/providers/ProviderTest.h"
 #include "nodes/sidebar/SidebarTest.h"
 #include "platform/sources/MediaDevice.h"
+#include "tamsket/Legacy.h"
 #include "tests/MountedVolume.h"
 
 namespace {
@@ -157,6 +158,9 @@ TEST_F(AliasPathsTest, AnAliasLeadsToTheEndOfItsChain) {
   const TNodePtr alias = AliasNode("alias", "file");
   const TNodePtr second = AliasNode("second", "alias");
   EXPECT_EQ(TargetOf(second, /*deeply=*/false), Found(alias));
+  NodeRef original = nullptr;
+  EXPECT_EQ(NodeGetOriginal(Lend(second), /*mayInteract=*/false, &original), kStatusOK);
+  EXPECT_EQ(TAutoRef(original).get(), Lend(alias));
   EXPECT_EQ(TargetOf(second), Found(file));
   EXPECT_EQ(TargetOf(file), Found(file));
   EXPECT_EQ(TargetOf(LinkNode("broken", "nowhere")).second, TNodePtr());

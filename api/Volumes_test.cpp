@@ -3,6 +3,7 @@
 #include "api/ClientTest.h"
 #include "events/tasks/NodeRequest.h"
 #include "nodes/volumes/VolumeTest.h"
+#include "tamsket/Legacy.h"
 
 namespace {
 
@@ -97,6 +98,12 @@ TEST_F(VolumeCallsAsRoot, HaveAVolumeLeaveAtOnceOrByATask) {
     ExpectItLeaves(leave, request->AsHandle());
     EXPECT_EQ(request->GetTask()->Status(), kStatusOK);
   }
+  const auto eject = [](NodeRef node, const void*, NodeRequestRef) { return VolumeEject(node); };
+  ExpectItLeaves(eject, request->AsHandle());
+  const auto unmount = [](NodeRef node, const void*, NodeRequestRef) {
+    return VolumeUnmount(node);
+  };
+  ExpectItLeaves(unmount, nullptr);
 }
 
 TEST_F(VolumeCallsAsRoot, TellTwoDisksApart) {

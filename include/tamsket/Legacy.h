@@ -115,7 +115,8 @@ VK_EXPORT VKStatus VolumeUnmount(NodeRef node);
 // -- Properties of nodes (Properties.h)
 //
 // These getters never wait. A value that is not known yet is fetched in the background, and the
-// answer is kStatusPending until it has come. `request`, which may be null, receives null.
+// answer is kStatusPending until it has come. A folder is sized in this way only while it or its
+// parent is observed with kNotifyDeepChildren. `request`, which may be null, receives null.
 
 // NodeGetPropertyAsBoolean and so on. The first writes 0 after a failure.
 VK_EXPORT VKStatus GetNodePropertyAsBoolean(NodeRef node, VKProperty code, uint8_t* value,
