@@ -24,12 +24,10 @@ class EventsTest : public ClientTest {
     ClientTest::TearDown();
   }
 
-  // A notifier whose client counts references and wake-ups.
+  // A notifier whose client counts wake-ups.
   TRef<NodeNotifierRef> Notifier(void* info = nullptr) const {
-    const auto count = [](void* counted) { ++*static_cast<int*>(counted); };
-    const auto uncount = [](void* counted) { --*static_cast<int*>(counted); };
     return TAutoRef(NodeNewChangeNotifier(fQueue, [](OpaqueEventQueue) { ++gWakeUps; },
-                                          {info, count, uncount}));
+                                          {info, nullptr, nullptr}));
   }
 
   // Runs the main loop until the client finds such an event.
