@@ -1,7 +1,7 @@
 // Nodes: finding one, what it is, and what can be done with it.
 //
-// A node is one item of the live graph: a file, a folder, a volume or a virtual item. While its
-// item exists it follows it, also to another name or folder.
+// A node is one item of the live graph: a file, a folder, a volume or a virtual item. An item that
+// is renamed keeps its node.
 //
 // A handle is an object as those of Core.h. Each one that a function gives is a new reference,
 // which the caller gives back with NodeDisposeNodeRef or QkRelease. Any thread may call.
@@ -31,13 +31,13 @@ VK_EXPORT NodeRef NodeCopyNodeRef(NodeRef node);
 // Drops one. Null is ignored.
 VK_EXPORT void NodeDisposeNodeRef(NodeRef node);
 
-// 0 while the node's item exists.
+// 0 until the library sees that the node's item is gone.
 VK_EXPORT VKStatus NodeValidate(NodeRef node);
 
 // -- Finding a node
 //
-// Null for whatever the reason. With a request the answer is always null: a task finds the node.
-// Its status tells how that went, and when it is 0, its node is the one that was found.
+// Null whatever went wrong. With a request the answer is always null: a task looks for the node,
+// and holds it once the task's status is 0.
 
 // The path is absolute; any other finds nothing. A symlink at its end is not followed.
 VK_EXPORT NodeRef NodeCopyFromPathName(QkStringRef path, NodeRequestRef request,
