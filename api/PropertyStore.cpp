@@ -120,6 +120,19 @@ void GetOfEach(Property code, Children children, NodeSpatialData* values) {
   }
 }
 
+// Runs `work` on the folder once the arguments that both directions share are found sound.
+template <class Work>
+VKStatus WithPositions(NodeRef handle, VKProperty code, uint32_t count, const NodeRef* children,
+                       const NodeSpatialData* values, const Work& work) {
+  return Entry([&]() -> VKStatus {
+    if (!IsPosition(code)) return kStatusNoProperty;
+    if (count == 0) return kStatusOK;
+    if (!children || !values) return kStatusNoValue;
+    const TNode* const folder = Weak(handle);
+    return folder ? work(*folder) : kStatusNoItem;
+  });
+}
+
 }  // namespace
 
 // -- The store of a folder
@@ -222,28 +235,17 @@ VKStatus _NodeSetSpatialDataBulk(NodeRef folder, VKProperty code, uint32_t count
 VKStatus _NodeSetSpatialDataBulkWithOptions(NodeRef handle, VKProperty code, uint32_t count,
                                             const NodeRef* children, const NodeSpatialData* values,
                                             NodeRequestOptions options) {
-  return Entry([&] {
-    if (!IsPosition(code)) return kStatusNoProperty;
-    if (count == 0) return kStatusOK;
-    if (!children || !values) return kStatusNoValue;
-    const TNode* const folder = Weak(handle);
-    if (!folder) return kStatusNoItem;
-    return folder->IsVirtual() ? SetOfEach(Property{code}, {children, count}, values, options)
-                               : SetInFolder(*folder, Property{code}, {children, count}, values,
-                                             HasAny(options, kDontMarkStoreDirty));
+  return WithPositions(handle, code, count, children, values, [&](const TNode& folder) {
+    return folder.IsVirtual() ? SetOfEach(Property{code}, {children, count}, values, options)
+                              : SetInFolder(folder, Property{code}, {children, count}, values,
+                                            HasAny(options, kDontMarkStoreDirty));
   });
 }
 
 VKStatus _NodeGetSpatialDataBulk(NodeRef handle, VKProperty code, uint32_t count,
                                  const NodeRef* children, NodeSpatialData* values) {
-  return Entry([&] {
-    if (!IsPosition(code)) return kStatusNoProperty;
-    if (count == 0) return kStatusOK;
-    if (!children || !values) return kStatusNoValue;
-    const TNode* const folder = Weak(handle);
-    if (!folder) return kStatusNoItem;
-    if (!folder->IsVirtual())
-      return GetInFolder(*folder, Property{code}, {children, count}, values);
+  return WithPositions(handle, code, count, children, values, [&](const TNode& folder) {
+    if (!folder.IsVirtual()) return GetInFolder(folder, Property{code}, {children, count}, values);
     GetOfEach(Property{code}, {children, count}, values);
     return kStatusOK;
   });
