@@ -211,8 +211,9 @@ void _EnumerateProperties(PropertyStoreRef store, const PropertyStoreBlock* bloc
 
 VKStatus _NodeMapVKStore(NodeRef folder, NodeRef source) {
   return Entry([&] {
-    if (!Valid(source) || !Valid(folder)) return kStatusNoItem;
-    return TNode::NodeMapVKStore(Weak(folder), Weak(source));
+    const TNode* const from = Valid(source);
+    const TNode* const to = Valid(folder);
+    return from && to ? TNode::NodeMapVKStore(to, from) : kStatusNoItem;
   });
 }
 
