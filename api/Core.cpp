@@ -9,7 +9,6 @@
 #include "foundation/Cast.h"
 #include "platform/files/FileSecurity.h"
 #include "platform/icons/Icon.h"
-#include "platform/items/LabelColors.h"
 #include "platform/items/URL.h"
 #include "platform/objects/Collections.h"
 #include "platform/objects/Error.h"
@@ -52,14 +51,14 @@ QkTypeID QkGetTypeID(const void* object) {
 
 const void* QkCopyValueForKey(const void* object, const char* key) {
   if (!object || !key) return nullptr;
-  return Created([&] { return AsObject(object)->valueForKey(key); });
+  return Entry([&] { return AsObject(object)->valueForKey(key); });
 }
 
 // -- Strings
 
 QkStringRef QkStringCreateWithBytes(const char* bytes, size_t length) {
   if (!bytes && length > 0) return nullptr;
-  return Created([&] { return ZvString::withFileName({bytes ? bytes : "", length}); });
+  return Entry([&] { return ZvString::withFileName({bytes ? bytes : "", length}); });
 }
 
 const char* QkStringGetBytes(QkStringRef string, size_t* length) try {
@@ -75,26 +74,26 @@ const char* QkStringGetBytes(QkStringRef string, size_t* length) try {
 // -- URLs
 
 QkURLRef QkURLCreateWithFileSystemPath(QkStringRef path, bool isDirectory) {
-  return Created([&] { return ZvURL::fileURL(Checked(path), isDirectory); });
+  return Entry([&] { return ZvURL::fileURL(Checked(path), isDirectory); });
 }
 
 QkStringRef QkURLCopyFileSystemPath(QkURLRef url) {
-  return Created([&] { return FileSystemPathOf(Checked(url)); });
+  return Entry([&] { return FileSystemPathOf(Checked(url)); });
 }
 
 QkURLRef QkURLCreateWithString(QkStringRef text) {
-  return Created([&] { return ZvURL::withString(Checked(text)); });
+  return Entry([&] { return ZvURL::withString(Checked(text)); });
 }
 
 QkStringRef QkURLCopyString(QkURLRef url) {
-  return Checked(url) ? Created([&] { return url->absoluteString(); }) : nullptr;
+  return Checked(url) ? Entry([&] { return url->absoluteString(); }) : nullptr;
 }
 
 // -- Numbers and dates
 
 QkNumberRef QkNumberCreate(QkNumberType type, const void* value) {
   if (!value) return nullptr;
-  return Created([&]() -> TRef<ZvNumber*> {
+  return Entry([&]() -> TRef<ZvNumber*> {
     switch (type) {
       case kQkNumberSInt8:
         return NumberAt<int8_t>(value);
@@ -121,7 +120,7 @@ double QkNumberGetDouble(QkNumberRef number) {
 }
 
 QkDateRef QkDateCreate(QkAbsoluteTime time) {
-  return Created([&] { return ZvDate::with(time); });
+  return Entry([&] { return ZvDate::with(time); });
 }
 
 QkAbsoluteTime QkDateGetAbsoluteTime(QkDateRef date) {
@@ -132,12 +131,11 @@ QkAbsoluteTime QkDateGetAbsoluteTime(QkDateRef date) {
 
 QkDataRef QkDataCreate(const void* bytes, size_t length) {
   if (!bytes && length > 0) return nullptr;
-  return Created(
-      [&] { return ZvData::with(std::span(static_cast<const uint8_t*>(bytes), length)); });
+  return Entry([&] { return ZvData::with(std::span(static_cast<const uint8_t*>(bytes), length)); });
 }
 
 QkMutableDataRef QkDataCreateMutable() {
-  return Created([] { return ZvMutableData::with({}); });
+  return Entry([] { return ZvMutableData::with({}); });
 }
 
 const uint8_t* QkDataGetBytes(QkDataRef data) {
@@ -152,7 +150,7 @@ QkUUIDRef QkUUIDCreate(const uint8_t* bytes) {
   if (!bytes) return nullptr;
   QkUUID::Bytes copy;
   std::memcpy(copy.data(), bytes, copy.size());
-  return Created([&] { return QkUUID::with(copy); });
+  return Entry([&] { return QkUUID::with(copy); });
 }
 
 const uint8_t* QkUUIDGetBytes(QkUUIDRef uuid) {
@@ -163,7 +161,7 @@ const uint8_t* QkUUIDGetBytes(QkUUIDRef uuid) {
 
 QkArrayRef QkArrayCreate(const void* const* objects, size_t count) {
   if (!AreObjects(objects, count)) return nullptr;
-  return Created([&] {
+  return Entry([&] {
     std::vector<TRef<ZvObject*>> held(count);
     std::transform(objects, objects + count, held.begin(), AsObject);
     return ZvArray::with(std::move(held));
@@ -181,7 +179,7 @@ const void* QkArrayGetObjectAtIndex(QkArrayRef array, size_t index) {
 QkDictionaryRef QkDictionaryCreate(const void* const* keys, const void* const* objects,
                                    size_t count) {
   if (!AreObjects(keys, count) || !AreObjects(objects, count)) return nullptr;
-  return qk_cast<QkDictionaryRef>(Created([&] {
+  return qk_cast<QkDictionaryRef>(Entry([&] {
     const auto entries = ZvMutableDictionary::withCapacity(count);
     for (size_t i = 0; i < count; ++i) entries->setObject(AsObject(objects[i]), AsObject(keys[i]));
     return entries->copy();
@@ -196,7 +194,7 @@ const void* QkDictionaryGetObjectForKey(QkDictionaryRef dictionary, const void* 
 
 QkArrayRef QkDictionaryCopyKeys(QkDictionaryRef dictionary) {
   if (!Checked(dictionary)) return nullptr;
-  return Created([&] {
+  return Entry([&] {
     std::vector<TRef<ZvObject*>> keys;
     keys.reserve(dictionary->count());
     for (const auto& entry : *dictionary) keys.push_back(entry.first);
@@ -217,7 +215,7 @@ int64_t QkErrorGetCode(QkErrorRef error) {
 QkFileSecurityRef QkFileSecurityCreate(uint32_t owner, uint32_t group, uint32_t mode) {
   constexpr auto kLeave = static_cast<uint32_t>(-1);
   constexpr uint32_t kPermissionBits = 07777;
-  return Created([&] {
+  return Entry([&] {
     TRef<QkFileSecurity*> security = QkFileSecurity::make();
     if (owner != kLeave) security->owner = owner;
     if (group != kLeave) security->group = group;
@@ -226,7 +224,7 @@ QkFileSecurityRef QkFileSecurityCreate(uint32_t owner, uint32_t group, uint32_t 
   });
 }
 
-// -- Icons and labels
+// -- Icons
 
 void AcquireIconRef(IconRef icon) {
   QkRetain(icon);
@@ -238,24 +236,14 @@ void ReleaseIconRef(IconRef icon) {
 
 QkArrayRef VKIconCopyNames(IconRef icon) {
   if (!obix_cast<QkIcon>(icon)) return nullptr;
-  return Created([&] { return TRef(icon->names()); });
+  return Entry([&] { return TRef(icon->names()); });
 }
 
 QkDataRef VKIconCopyPicture(IconRef icon) {
   if (!obix_cast<QkIcon>(icon)) return nullptr;
-  return Created([&] { return TRef(icon->largestPicture()); });
+  return Entry([&] { return TRef(icon->largestPicture()); });
 }
 
 IconRef VKIconCreateWithPicture(QkDataRef png) {
-  return Created([&] { return QkIcon::withPicture(Checked(png)); });
-}
-
-bool CopyLabelColorAndName(int16_t label, QkColor* color, QkStringRef* name) {
-  return Entry([&] {
-    const TRef<QkStringRef> localized = LocalizedNameOfLabel(label);
-    if (!localized) return false;
-    if (color) *color = kLabelColors[label - 1].color;
-    if (name) *name = RetainQk(localized);
-    return true;
-  });
+  return Entry([&] { return QkIcon::withPicture(Checked(png)); });
 }

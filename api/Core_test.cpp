@@ -99,16 +99,6 @@ TEST(Core, AnIconHasItsPictureOrNamesOfTheTheme) {
   EXPECT_FALSE(VKIconCreateWithPicture(TAutoRef(QkDataCreate("no picture", 10)).get()));
 }
 
-TEST(Core, LabelsHaveANameAndAColour) {
-  QkColor color = {};
-  QkStringRef name = nullptr;
-  ASSERT_TRUE(CopyLabelColorAndName(kLabelRed, &color, &name));
-  EXPECT_EQ(Bytes(TAutoRef(name).get()), "Red");
-  EXPECT_GT(color.red, color.green);
-  EXPECT_TRUE(CopyLabelColorAndName(kLabelGray, nullptr, nullptr));
-  EXPECT_FALSE(CopyLabelColorAndName(kLabelNone, &color, &name));
-}
-
 TEST(Core, NullAndObjectsOfAnotherTypeGetEmptyAnswers) {
   for (const void* wrong : std::initializer_list<const void*>{nullptr, kQkNull}) {
     size_t length = 1;

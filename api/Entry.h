@@ -99,12 +99,3 @@ T Lend(TRef<T> object) noexcept try {
 } catch (...) {
   return nullptr;
 }
-
-// For functions of objects that need neither: hands the object that `make` returns in a holder over
-// to the client; null when memory ran out.
-template <class Make>
-auto Created(Make make) noexcept -> decltype(make().get()) try {
-  return make().detach();
-} catch (...) {
-  return nullptr;
-}

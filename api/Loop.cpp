@@ -10,7 +10,7 @@ static_assert(sizeof(NodeClientContext) == 24 && offsetof(NodeClientContext, ret
 static_assert(sizeof(VKBlock) == 32 && offsetof(VKBlock, context) == 8);
 
 VKDispatchQueueRef VKDispatchQueueCreate(const char* label) {
-  return Created([&] { return DispatchQueue::make(label ? label : ""); });
+  return Entry([&] { return DispatchQueue::make(label ? label : ""); });
 }
 
 VKDispatchQueueRef VKDispatchQueueGetMain() {

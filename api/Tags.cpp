@@ -4,6 +4,7 @@
 #include "fsaccess/items/SpecialDates.h"
 #include "fsaccess/items/URLInfo.h"
 #include "fsinfo/WayfenUpdate.h"
+#include "platform/items/LabelColors.h"
 #include "platform/items/ResourceValues.h"
 
 constinit const QkStringRef kQkUrlIsItemCompleteKey = "kQkUrlIsItemCompleteKey"_qk;
@@ -42,6 +43,16 @@ bool FailWithTags(QkErrorRef* error) {
 }
 
 }  // namespace
+
+bool CopyLabelColorAndName(int16_t label, QkColor* color, QkStringRef* name) {
+  return Entry([&] {
+    const TRef<QkStringRef> localized = LocalizedNameOfLabel(label);
+    if (!localized) return false;
+    if (color) *color = kLabelColors[label - 1].color;
+    if (name) *name = RetainQk(localized);
+    return true;
+  });
+}
 
 bool VK_QkURLGetItemCompleteProperty(QkURLRef url, const void** value, QkErrorRef* error) {
   if (value) *value = nullptr;

@@ -2,6 +2,7 @@
 
 #include "fsinfo/RecordTest.h"
 #include "platform/objects/Error.h"
+#include "tamsket/PropertyValues.h"
 
 namespace {
 
@@ -48,6 +49,16 @@ TEST_F(URLPropertiesTest, AFailureComesWithItsReason) {
   EXPECT_NE(reason(URL("missing"), kQkUrlIsItemCompleteKey), 0);
   EXPECT_EQ(reason(URL(), kQkURLTagNamesKey), kStatusNotSupported);
   EXPECT_EQ(reason(URL(), "another"_qk), 0);
+}
+
+TEST(Labels, HaveANameAndAColour) {
+  QkColor color = {};
+  QkStringRef name = nullptr;
+  ASSERT_TRUE(CopyLabelColorAndName(kLabelRed, &color, &name));
+  EXPECT_TRUE(QkEqual(TAutoRef(name).get(), "Red"_qk));
+  EXPECT_GT(color.red, color.green);
+  EXPECT_TRUE(CopyLabelColorAndName(kLabelGray, nullptr, nullptr));
+  EXPECT_FALSE(CopyLabelColorAndName(kLabelNone, &color, &name));
 }
 
 }  // namespace

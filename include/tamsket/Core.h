@@ -186,16 +186,4 @@ VK_EXPORT QkDataRef VKIconCopyPicture(IconRef icon);
 // An icon that shows this PNG file. Null when the data are none.
 VK_EXPORT IconRef VKIconCreateWithPicture(QkDataRef png);
 
-// -- Labels
-
-typedef struct QkColor {
-  uint16_t red;
-  uint16_t green;
-  uint16_t blue;
-} QkColor;
-
-// The colour of a label, kLabelGray to kLabelOrange (PropertyValues.h), and a new string with its
-// name in the user's language. Either output may be null. False, and no change, for other numbers.
-VK_EXPORT bool CopyLabelColorAndName(int16_t label, QkColor* color, QkStringRef* name);
-
 VK_END_C

@@ -24,16 +24,8 @@
 // Every registration gets the events that concern the node itself. Options are counted: one that
 // was registered twice has to be unregistered twice.
 
-#ifdef __cplusplus
-enum class NodeNotificationOptions : uint32_t;
-constexpr NodeNotificationOptions operator|(NodeNotificationOptions a, NodeNotificationOptions b) {
-  return NodeNotificationOptions(static_cast<uint32_t>(a) | static_cast<uint32_t>(b));
-}
-#define VK_NOTIFY(name, bit) constexpr NodeNotificationOptions name = NodeNotificationOptions(bit)
-#else
-typedef uint32_t NodeNotificationOptions;
-#define VK_NOTIFY(name, bit) enum { name = bit }
-#endif
+VK_OPTIONS(NodeNotificationOptions)
+#define VK_NOTIFY(name, bit) VK_OPTION(NodeNotificationOptions, name, bit)
 
 VK_NOTIFY(kNotifySelf, 0x1);  // keep the node current, though nobody observes its folder
 // These three are ignored for all but folders and other containers.

@@ -6,16 +6,8 @@
 
 #include "tamsket/Export.h"
 
-#ifdef __cplusplus
-enum class NodeRequestOptions : uint32_t;
-constexpr NodeRequestOptions operator|(NodeRequestOptions a, NodeRequestOptions b) {
-  return NodeRequestOptions(static_cast<uint32_t>(a) | static_cast<uint32_t>(b));
-}
-#define VK_REQUEST(name, bit) constexpr NodeRequestOptions name = NodeRequestOptions(bit)
-#else
-typedef uint32_t NodeRequestOptions;
-#define VK_REQUEST(name, bit) static const NodeRequestOptions name = bit
-#endif
+VK_OPTIONS(NodeRequestOptions)
+#define VK_REQUEST(name, bit) VK_OPTION(NodeRequestOptions, name, bit)
 
 VK_REQUEST(kNoOptions, 0);
 

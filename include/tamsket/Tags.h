@@ -11,6 +11,18 @@ VK_EXPORT extern const QkStringRef kWayfenTagColorKey;      // data: a label's n
 VK_EXPORT extern const QkStringRef kWayfenTagIsVisibleKey;  // a Boolean; true when absent
 VK_EXPORT extern const QkStringRef kWayfenTagIsPinnedKey;   // a Boolean; false when absent
 
+// -- Labels, which give a tag its colour
+
+typedef struct QkColor {
+  uint16_t red;
+  uint16_t green;
+  uint16_t blue;
+} QkColor;
+
+// The colour of a label, kLabelGray to kLabelOrange (PropertyValues.h), and a new string with its
+// name in the user's language. Either output may be null. False, and no change, for other numbers.
+VK_EXPORT bool CopyLabelColorAndName(int16_t label, QkColor* color, QkStringRef* name);
+
 // -- Values of an item by its URL. The library need not be open.
 //
 // The answer tells whether the value could be read or written. If not, `error`, which may be null,

@@ -6,6 +6,7 @@
 
 #include "platform/objects/String.h"
 #include "platform/system/Bundle.h"
+#include "tamsket/Tags.h"
 
 struct LabelColor {
   QkColor color;
