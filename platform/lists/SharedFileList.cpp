@@ -6,6 +6,7 @@
 #include <tuple>
 
 #include "platform/items/Bookmark.h"
+#include "platform/items/DisplayName.h"
 #include "platform/items/URLFacts.h"
 #include "platform/lists/DeviceList.h"
 #include "platform/lists/ListFile.h"
@@ -182,7 +183,8 @@ TRef<QkStringRef> XjSharedFileListItemCopyDisplayName(XjSharedFileListItemRef it
   if (entry.name) return entry.name;
   const auto* const targetName =
       dynamic_cast<QkStringRef>(entry.properties.get(kXjSharedFileListItemTargetName));
-  return targetName ? targetName : ZvString::empty();
+  if (!targetName) return ZvString::empty();
+  return DisplayName(*targetName, /*hasHiddenExtension=*/false);
 }
 
 TRef<ZvObject*> XjSharedFileListItemCopyProperty(XjSharedFileListItemRef item, QkStringRef key) {

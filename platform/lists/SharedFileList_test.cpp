@@ -79,15 +79,15 @@ TEST_F(SharedFileListTest, FollowsAFileThatIsRenamed) {
   EXPECT_TRUE(Has(item, kXjSharedFileListItemTargetIsDirectory));
   EXPECT_FALSE(Has(item, kXjSharedFileListItemTargetIsVolume));
 
-  std::filesystem::rename(fHome.Path("caf\xE9"), fHome.Path("bar"));
-  EXPECT_EQ(TargetOf(item), fHome.Path("bar"));
+  std::filesystem::rename(fHome.Path("caf\xE9"), fHome.Path("b:r"));
+  EXPECT_EQ(TargetOf(item), fHome.Path("b:r"));
   EXPECT_EQ(XjSharedFileListItemUpdate(item.get()), kNoError);
-  EXPECT_EQ(NameOf(item), "bar");
+  EXPECT_EQ(NameOf(item), "b/r");
 
-  std::filesystem::remove(fHome.Path("bar"));
+  std::filesystem::remove(fHome.Path("b:r"));
   EXPECT_EQ(TargetOf(item), "none");
   EXPECT_EQ(XjSharedFileListItemUpdate(item.get()), kENOENT);
-  EXPECT_FALSE(InsertFile(fHome.Path("bar")));
+  EXPECT_FALSE(InsertFile(fHome.Path("b:r")));
   EXPECT_TRUE(Has(InsertFile("/"), kXjSharedFileListItemTargetIsVolume));
 }
 
