@@ -2,6 +2,7 @@
 #include "tamsket/objects/CustomNodes.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "events/NodeEvent.h"
@@ -154,10 +155,20 @@ bool _WvProxyNode::propertyAsBool(VKProperty code) const {
 
 // -- WvCompoundNode
 
+namespace {
+
+// No event tells that a file is listed, nor a folder that is gone or was listed earlier.
+bool IsStillToBeListed(const TRef<WvNode*>& part) {
+  const TNode* const node = part->asTNode();
+  return node->IsContainer() && !node->IsPopulated() && !node->IsRemoved();
+}
+
+}  // namespace
+
 WvCompoundNode::WvCompoundNode(List nodes)
-    : WvCustomNode("WvCompoundNode"),
-      _nodes(WithoutNulls(std::move(nodes))),
-      _nodesToComplete(_nodes) {}
+    : WvCustomNode("WvCompoundNode"), _nodes(WithoutNulls(std::move(nodes))) {
+  std::ranges::copy_if(_nodes, std::back_inserter(_nodesToComplete), IsStillToBeListed);
+}
 
 TRef<QkURLRef> WvCompoundNode::fileURL() const {
   return _nodes.size() > 1 ? _nodes[1]->fsInfo()->QkURL() : nullptr;
@@ -185,17 +196,17 @@ WvNode::List WvCompoundNode::nodesToObserve() const {
 
 void WvCompoundNode::dispatchEvent(NodeEventRef event, WvNodeObserverProtocol& observer) {
   switch (event->_event.fEventKind) {
-    case kEventDeleted:
     case kEventPropertyChanged:
       return;
     case kEventSyncStarted:
       if (!std::exchange(_openSyncStartedSent, true)) observer.nodeOpenSyncStarted(this);
       return;
+    case kEventDeleted:
+      if (_nodesToComplete.empty()) return;  // it was not waited for
+      [[fallthrough]];
     case kEventSyncCompleted:
-      // No event comes for a part that is a file, or was listed before anybody observed it.
       std::erase_if(_nodesToComplete, [&](const TRef<WvNode*>& part) {
-        const TNode* const node = part->asTNode();
-        return event->_event.GetNode() == node || node->IsPopulated() || !node->IsContainer();
+        return event->_event.GetNode() == part->asTNode() || !IsStillToBeListed(part);
       });
       if (_nodesToComplete.empty()) observer.nodeOpenSyncCompleted(this);
       return;

@@ -68,6 +68,7 @@ TEST_F(CustomNodeTest, ACompoundNodeShowsTheChildrenOfItsParts) {
 TEST_F(CustomNodeTest, ACompoundNodePassesOnlyTheEventsOfChildren) {
   const TNodePtr part = FolderNode("part");
   const TNodePtr child = FileNode("part/child");
+  Sync(part);
   const TRef<WvVKNode*> compound = Compound({part});
   NotingObserver observer;
   for (const NodeEventKind kind : {kEventDeleted, kEventPropertyChanged})
@@ -89,6 +90,19 @@ TEST_F(CustomNodeTest, ACompoundNodeIsListedOnceAllOfItsFoldersAre) {
   EXPECT_EQ(observer->calls, Names{});
   Tell(compound, kEventSyncCompleted, second, *observer);
   EXPECT_EQ(observer->calls, Names{"listed WvCompoundNode"});
+}
+
+TEST_F(CustomNodeTest, ACompoundNodeWaitsForNoFolderThatIsGone) {
+  const TNodePtr listed = FolderNode("listed");
+  const TNodePtr gone = FolderNode("gone");
+  const TNodePtr lost = FolderNode("lost");
+  const TRef<WvVKNode*> compound = Compound({listed, gone, lost});
+  NotingObserver observer;
+  lost->Remove(/*removeStoreProperties=*/false, nullptr);
+  Tell(compound, kEventSyncCompleted, listed, observer);
+  EXPECT_EQ(observer.calls, Names{});
+  for (const TNodePtr& part : {gone, listed}) Tell(compound, kEventDeleted, part, observer);
+  EXPECT_EQ(observer.calls, Names{"listed WvCompoundNode"});
 }
 
 TEST_F(CustomNodeTest, ACompoundNodeBeginsToBeListedOnce) {

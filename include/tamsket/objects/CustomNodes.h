@@ -7,7 +7,8 @@
 #include "tamsket/objects/Node.h"
 
 // A folder that no file stands behind. A client derives from it and overrides what its node is to
-// answer.
+// answer. The functions of the C headers do not ask the overrides: to them it stays an empty folder
+// with the name of its class.
 class VK_EXPORT WvCustomNode : public WvVKNode {
  public:
   // The name of the client's class is also the node's name.
@@ -78,8 +79,8 @@ class VK_EXPORT _WvProxyNode : public WvCustomNode {
   const TRef<WvNode*> _proxyNode;
 };
 
-// Shows the children of several nodes as its own. Its observers hear of the children only, and once
-// that all the folders have been listed.
+// Shows the children of several nodes as its own. Its observers hear of the children only, and that
+// the listing has begun and that all the folders are listed. The latter may come more than once.
 class VK_EXPORT WvCompoundNode : public WvCustomNode {
  public:
   explicit WvCompoundNode(List nodes);
