@@ -70,7 +70,7 @@ void Observer::Log(const char* format, NodeNotificationOptions options) const {
 void Observer::startObserving(NodeNotificationOptions options) {
   Log("[%{public}s] startObserving %{public}s (0x%x)", options);
   const WvVKNode* const node = obix_cast<WvVKNode>(fNode.get());
-  if (!node) return;
+  if (!node || options == NodeNotificationOptions()) return;
 
   Start start = {options, WithoutNulls(node->nodesToObserve()), nullptr};
   for (const TRef<WvNode*>& each : start.nodes)

@@ -85,6 +85,12 @@ TEST_F(NodeObserverTest, NeverLogsAName) {
                                  Each(Not(HasSubstr("Divorce")))));
 }
 
+TEST_F(NodeObserverTest, WithoutOptionsNothingIsRegisteredThatNoStopWouldFind) {
+  const TNodePtr folder = FolderNode("d");
+  ObserverOf(folder)->startObserving(NodeNotificationOptions());
+  EXPECT_FALSE(folder->FindNotifierList());
+}
+
 TEST_F(NodeObserverTest, WithoutANodeItObservesNothing) {
   const TRef<WvNodeObserver*> observer = WvNodeObserver::observerForWvNode(nullptr, fClient);
   observer->startObserving(kNotifyChildren);
