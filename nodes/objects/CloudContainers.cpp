@@ -45,6 +45,11 @@ TRef<WvNode*> DefaultContainer(bool dataSeparated) {
           .get());
 }
 
+// One that was made before the library opened would never work.
+TRef<WvNode*> WellKnown(TNodePtr (*node)()) {
+  return TNode::IsContextOpen() ? WvNodeFromTNode(node()) : nullptr;
+}
+
 }  // namespace
 
 TRef<ZvURL*> DefaultContainerURL(QkURLRef root) {
@@ -58,11 +63,11 @@ TRef<WvNode*> WvNode::dataSeparatedOstrelDefaultContainer() {
   return DefaultContainer(/*dataSeparated=*/true);
 }
 TRef<WvNode*> WvNode::OstrelLibrariesContainer() {
-  return WvNodeFromTNode(TGlobalNodes::OstrelLibrariesContainerNode());
+  return WellKnown(TGlobalNodes::OstrelLibrariesContainerNode);
 }
 TRef<WvNode*> WvNode::dataSeparatedOstrelLibrariesContainer() {
-  return WvNodeFromTNode(TGlobalNodes::DataSeparatedOstrelLibrariesContainerNode());
+  return WellKnown(TGlobalNodes::DataSeparatedOstrelLibrariesContainerNode);
 }
 TRef<WvNode*> WvNode::providerDomainsContainer() {
-  return WvNodeFromTNode(TGlobalNodes::AllProvidersNode());
+  return WellKnown(TGlobalNodes::AllProvidersNode);
 }

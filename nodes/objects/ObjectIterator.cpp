@@ -30,6 +30,7 @@ uint64_t SizeOf(const Iterator& iterator) {
 
 TRef<WvNodeIterator*> WvVKNode::iteratorIncludingInvisibleItems(bool includeInvisible,
                                                                 bool synchronous) const {
+  if (!TNode::IsContextOpen()) return TAutoRef(new WvNodeIterator);
   const TRef<TNodeRequest*> request = synchronous ? nullptr : TNodeRequest::Make(nullptr);
   auto children = asTNode()->NewNodeIterator(request ? request->AsHandle() : nullptr,
                                              includeInvisible ? kNoOptions : kIterateVisibleOnly);

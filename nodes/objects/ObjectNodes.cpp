@@ -11,7 +11,8 @@
 
 TRef<WvNode*> WvNode::wvNodeFromURL(QkURLRef url) {
   TNodePtr node;
-  if (!url || TNode::GetNodeFromURL(url, node, kNoOptions) != kStatusOK) return nullptr;
+  if (!url || !TNode::IsContextOpen()) return nullptr;
+  if (TNode::GetNodeFromURL(url, node, kNoOptions) != kStatusOK) return nullptr;
   return WvNodeFromTNode(node);
 }
 

@@ -12,9 +12,12 @@
 
 namespace {
 
+using testing::Each;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::IsNull;
 using testing::Not;
+using testing::NotNull;
 
 class ObjectNodeTest : public GraphTest {
  protected:
@@ -110,11 +113,28 @@ TEST_F(ObjectNodeTest, ALibraryWithoutDocumentsAnswersNothing) {
   EXPECT_TRUE(library->nodesToObserve().empty());
 }
 
-class DefaultContainerTest : public ObjectNodeTest {
-  void SetUp() override {}  // sources are registered before the library opens
+class UnopenedObjectNodeTest : public ObjectNodeTest {
+ protected:
+  void SetUp() override {}
 };
 
-TEST_F(DefaultContainerTest, EachAccountHasItsOwnWhoeverServesIt) {
+TEST_F(UnopenedObjectNodeTest, NodesAreFoundOnlyWhileTheLibraryIsOpen) {
+  const auto find = [this] {
+    return WvNode::List{Object(), WvNode::OstrelLibrariesContainer(),
+                        WvNode::dataSeparatedOstrelLibrariesContainer(),
+                        WvNode::providerDomainsContainer()};
+  };
+  EXPECT_THAT(find(), Each(IsNull()));
+  Open();
+  EXPECT_THAT(find(), Each(NotNull()));
+  const TRef<WvNode*> boot = WvNodeFromTNode(TNode::GetBootNode());
+  Close();
+  EXPECT_THAT(find(), Each(IsNull()));
+  EXPECT_EQ(Walk(boot, /*includeInvisible=*/true), Names{});
+}
+
+// Sources are registered before the library opens.
+TEST_F(UnopenedObjectNodeTest, EachAccountHasADefaultContainerWhoeverServesIt) {
   for (const SourceMode mode : {SourceMode::Legacy, SourceMode::ProvidersWithCloudDrive}) {
     WithSources(mode, [&](FakeSources& sources) {
       Folder("own/com~corvell~Stratafile");

@@ -1,5 +1,7 @@
 // Nodes as objects, for clients in C++20. The object is also the node's handle (NodeRef).
 //
+// While the library is closed no node is found, and none has children.
+//
 // Any thread may call. No method reports a status: what cannot be read is null, 0 or false. On the
 // main thread a value that may be slow to fetch is not waited for. It is fetched in the background,
 // and the node's observers hear of it.
