@@ -1,5 +1,7 @@
 #include "nodes/objects/ObjectNodes.h"
 
+#include <thread>
+
 #include "foundation/Cast.h"
 #include "fsaccess/items/TagEncoding.h"
 #include "nodes/GraphTest.h"
@@ -71,6 +73,14 @@ TEST_F(ObjectNodeTest, GivesTagsWithTheirColours) {
   const ZvObject* const tag = tags->objectAtIndex(0);
   EXPECT_TRUE(QkEqual(tag->valueForKey("label").get(), "Work"_qk));
   EXPECT_TRUE(QkEqual(tag->valueForKey("color").get(), ZvNumber::with(int16_t{4}).get()));
+}
+
+TEST_F(ObjectNodeTest, ASizeThatCannotBeReadIsZero) {
+  const TRef<WvNode*> computer = WvNodeFromTNode(TNode::GetSuperRootNode());
+  // The main thread does not wait, and so gets a guess.
+  std::jthread([&] {
+    EXPECT_EQ(computer->propertyAsNumber(prLogicalSize)->int64Value(), 0);
+  }).join();
 }
 
 TEST_F(ObjectNodeTest, NeverShowsANameInItsDescription) {

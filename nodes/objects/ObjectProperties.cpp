@@ -28,9 +28,9 @@ T Read(const WvNode& node, VKProperty code, Fetch fetch) {
   const TRef<TNodeRequest*> request = fetch == Fetch::kNow ? nullptr : TNodeRequest::Make(nullptr);
   T value = {};
   TPropertyReference reference(&value);
-  node.asTNode()->GetProperty(Property{code}, reference, request ? request->AsHandle() : nullptr,
-                              kNoOptions);
-  return value;
+  const int32_t status = node.asTNode()->GetProperty(
+      Property{code}, reference, request ? request->AsHandle() : nullptr, kNoOptions);
+  return status == kStatusOK ? value : T();
 }
 
 TRef<YBTag*> TagOf(QkTypeRef entry) {
