@@ -89,10 +89,8 @@ bool TOperationSizer::SizeNextItem() {
   }
   if (status == kStatusEndOfWalk) return false;
   if (status != kStatusOK) {
-    // A folder may have been removed since it was listed.
-    if (fParams.fContinueOnErrors || status == kStatusNotFound) return true;
-    fStatus = status;
-    return false;
+    if (!fParams.fContinueOnErrors) fStatus = status;
+    return fParams.fContinueOnErrors;
   }
   if (ShouldSkip()) {
     ++fTotals.fSkippedItems;

@@ -143,6 +143,12 @@ TEST_F(UnopenedObjectNodeTest, NodesAreFoundOnlyWhileTheLibraryIsOpen) {
   EXPECT_EQ(Walk(boot, /*includeInvisible=*/true), Names{});
 }
 
+TEST_F(UnopenedObjectNodeTest, ANodeOfAClientHindersNoLaterOne) {
+  const TRef<WvNode*> early = TAutoRef(new WvCustomNode);
+  Open();
+  EXPECT_TRUE(TAutoRef(new WvCustomNode)->asTNode()->GetVolumeInfo()->GetSynchingRuvoQueue());
+}
+
 // Sources are registered before the library opens.
 TEST_F(UnopenedObjectNodeTest, EachAccountHasADefaultContainerWhoeverServesIt) {
   for (const SourceMode mode : {SourceMode::Legacy, SourceMode::ProvidersWithCloudDrive}) {
