@@ -45,7 +45,21 @@ int32_t UnlessUnchanged(int32_t status) {
   return status == kStatusNothingChanged ? kStatusOK : status;
 }
 
-// -- Positions in a real folder, all of which stand in its own store
+// -- One position, where the item keeps its values
+
+int32_t SetOf(TNode& item, Property code, const NodeSpatialData& value,
+              NodeRequestOptions options) {
+  Position position(value);
+  return UnlessUnchanged(item.SetExtendedProperty(code, position.Value(), options));
+}
+
+void GetOf(const TNode& item, Property code, NodeSpatialData& value) {
+  Position position;
+  if (item.GetExtendedProperty(code, position.Value(), /*load=*/true) == kStatusOK)
+    value = position.Bytes();
+}
+
+// -- Positions in a real folder. All stand in its store, except that a volume has its own.
 
 int32_t CheckChild(const TNode* child, const TNode& folder) {
   if (!child) return kStatusNoItem;
@@ -53,17 +67,21 @@ int32_t CheckChild(const TNode* child, const TNode& folder) {
 }
 
 int32_t SetInFolder(const TNode& folder, Property code, Children children,
-                    const NodeSpatialData* values, bool dontMarkDirty) {
+                    const NodeSpatialData* values, NodeRequestOptions options) {
   const TNode::Store store = StoreIn(&folder, /*create=*/true);
   if (!store) return kStatusNoStore;
   int32_t status = kStatusOK;
   for (size_t i = 0; i < children.size() && status == kStatusOK; ++i) {
-    const TNode* const child = Weak(children[i]);
+    TNode* const child = Weak(children[i]);
     status = CheckChild(child, folder);
     if (status != kStatusOK) break;
+    if (child->IsVolume()) {
+      status = SetOf(*child, code, values[i], options);
+      continue;
+    }
     Position position(values[i]);
     const auto set = [&](const TString& name) {
-      return store->SetProperty(name, code, position.Value(), dontMarkDirty);
+      return store->SetProperty(name, code, position.Value(), HasAny(options, kDontMarkStoreDirty));
     };
     status =
         UnlessUnchanged(TRecordsInTransit::Edit(*child, TRecordsInTransit::KeyOf(*child), set));
@@ -84,28 +102,28 @@ int32_t GetInFolder(const TNode& folder, Property code, Children children,
     if (const int32_t status = record->GetProperty(position.Value())) return status;
     positions.emplace(record->Name(), position.Bytes());
   }
-  if (positions.empty()) return kStatusOK;
 
   for (size_t i = 0; i < children.size(); ++i) {
     const TNode* const child = Weak(children[i]);
     if (const int32_t status = CheckChild(child, folder)) return status;
-    const auto found = positions.find(TRecordsInTransit::KeyOf(*child));
-    if (found != positions.end()) values[i] = found->second;
+    if (child->IsVolume()) {
+      GetOf(*child, code, values[i]);
+    } else if (const auto found = positions.find(TRecordsInTransit::KeyOf(*child));
+               found != positions.end()) {
+      values[i] = found->second;
+    }
   }
   return kStatusOK;
 }
 
-// -- Positions in a virtual container, whose children have their values where they lie
+// -- Positions in a virtual container, whose children may lie anywhere
 
 int32_t SetOfEach(Property code, Children children, const NodeSpatialData* values,
                   NodeRequestOptions options) {
   int32_t firstFailure = kStatusOK;
   for (size_t i = 0; i < children.size(); ++i) {
     TNode* const child = Weak(children[i]);
-    Position position(values[i]);
-    const int32_t status =
-        child ? UnlessUnchanged(child->SetExtendedProperty(code, position.Value(), options))
-              : kStatusNoItem;
+    const int32_t status = child ? SetOf(*child, code, values[i], options) : kStatusNoItem;
     if (firstFailure == kStatusOK) firstFailure = status;
   }
   return firstFailure;
@@ -113,10 +131,7 @@ int32_t SetOfEach(Property code, Children children, const NodeSpatialData* value
 
 void GetOfEach(Property code, Children children, NodeSpatialData* values) {
   for (size_t i = 0; i < children.size(); ++i) {
-    const TNode* const child = Weak(children[i]);
-    Position position;
-    if (child && child->GetExtendedProperty(code, position.Value(), /*load=*/true) == kStatusOK)
-      values[i] = position.Bytes();
+    if (const TNode* const child = Weak(children[i])) GetOf(*child, code, values[i]);
   }
 }
 
@@ -237,9 +252,9 @@ VKStatus _NodeSetSpatialDataBulkWithOptions(NodeRef handle, VKProperty code, uin
                                             const NodeRef* children, const NodeSpatialData* values,
                                             NodeRequestOptions options) {
   return WithPositions(handle, code, count, children, values, [&](const TNode& folder) {
-    return folder.IsVirtual() ? SetOfEach(Property{code}, {children, count}, values, options)
-                              : SetInFolder(folder, Property{code}, {children, count}, values,
-                                            HasAny(options, kDontMarkStoreDirty));
+    return folder.IsVirtual()
+               ? SetOfEach(Property{code}, {children, count}, values, options)
+               : SetInFolder(folder, Property{code}, {children, count}, values, options);
   });
 }
 

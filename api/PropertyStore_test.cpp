@@ -7,6 +7,8 @@
 #include "api/PropertyStoreHandle.h"
 #include "foundation/PropertyList.h"
 #include "nodes/globals/GlobalNodes.h"
+#include "nodes/volumes/VolumeTest.h"
+#include "tamsket/Properties.h"
 #include "tests/NodeClient.h"
 
 namespace {
@@ -231,6 +233,30 @@ TEST_F(IconPositions, InAVirtualContainerTheFirstFailureIsTold) {
   EXPECT_EQ(Set(container, {a, container, nullptr, b}, {1, 9, 9, 2}), kStatusNoStore);
   EXPECT_EQ(Get(container, {a, container, nullptr, b}), Result({1, 99, 99, 2}, kStatusOK));
   EXPECT_EQ(Set(container, {a, b}, {1, 2}), kStatusOK) << "nothing has changed";
+}
+
+using IconPositionsAsRoot = VolumeTest;
+
+TEST_F(IconPositionsAsRoot, OfAVolumeAreTheSameOneByOne) {
+  const TNodePtr volume = Mount("volume");
+  ASSERT_TRUE(volume);
+  const NodeRef child = Lend(volume);
+  const NodeSpatialData first = {{1}}, second = {{2}};
+  EXPECT_EQ(_NodeSetSpatialDataBulk(Lend(Node()), prIconSpatialLocation, 1, &child, &first),
+            kStatusOK);
+  NodeSpatialData value = {};
+  size_t size = 0;
+  EXPECT_EQ(NodeGetPropertyAsData(child, prIconSpatialLocation, sizeof value, &size, &value,
+                                  /*request=*/nullptr),
+            kStatusOK);
+  EXPECT_EQ(value.bytes[0], 1);
+
+  EXPECT_EQ(NodeSetPropertyAsData(child, prIconSpatialLocation, sizeof second, &second,
+                                  /*request=*/nullptr, kNoOptions),
+            kStatusOK);
+  EXPECT_EQ(_NodeGetSpatialDataBulk(Lend(Node()), prIconSpatialLocation, 1, &child, &value),
+            kStatusOK);
+  EXPECT_EQ(value.bytes[0], 2);
 }
 
 TEST_F(IconPositions, RefuseWhatTheyCannotUse) {

@@ -89,8 +89,10 @@ bool TOperationSizer::SizeNextItem() {
   }
   if (status == kStatusEndOfWalk) return false;
   if (status != kStatusOK) {
-    if (!fParams.fContinueOnErrors) fStatus = status;
-    return fParams.fContinueOnErrors;
+    // A folder may have been removed since it was listed.
+    if (fParams.fContinueOnErrors || status == kStatusNotFound) return true;
+    fStatus = status;
+    return false;
   }
   if (ShouldSkip()) {
     ++fTotals.fSkippedItems;

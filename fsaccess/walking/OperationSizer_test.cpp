@@ -57,6 +57,17 @@ TEST_F(OperationSizerTest, AnErrorEndsTheWalkOfWhoMustHaveAll) {
   SetMode("a/closed", 0700);
 }
 
+TEST_F(OperationSizerTest, AFolderThatVanishesMeanwhileIsNoError) {
+  File("a/temporary/one", "1");
+  TOperationSizer sizer({.fSource = Item("a"), .fContinueOnErrors = false, .fCancelHandler = [&] {
+                           std::filesystem::remove_all(At("a/temporary"));
+                           return false;
+                         }});
+  EXPECT_FALSE(sizer.ComputeSizeWithTimeout(0));
+  EXPECT_EQ(sizer.Status(), kStatusOK);
+  EXPECT_EQ(sizer.RunningTotals().fFSItems, 2);
+}
+
 TEST_F(OperationSizerTest, AFilterLeavesOutTrashesToo) {
   File("a/.Trash/one", "1");
   File("a/sub/two", "22");

@@ -28,14 +28,18 @@ VK_BEGIN_C
 //     NodeDisposeIterator(children);
 //   }
 
-// The children as they were when the iterator was made: those of a sidebar list in its order, all
-// others in any. One thread at a time may use an iterator. A null one has no children.
+// The children that were known when the iterator was made: those of a sidebar list in its order,
+// all others in any. Pipes, sockets and devices are left out. One thread at a time may use an
+// iterator. A null one has no children.
 typedef VK_CLASS TNodeIterator* NodeIteratorRef;
 
 // Without a request, a folder that was never listed is listed now, which may take long. With one it
 // is listed in the background, and the iterator has only what is known so far: make another after
-// kEventSyncCompleted. An item without children gives 0 and null. A handle without a node is
-// kStatusNoValue. The options are those for iterating (RequestOptions.h).
+// kEventSyncCompleted. Later changes on the disk show only in a folder that is observed, or after
+// NodeSynchronize (Node.h).
+//
+// An item without children gives 0 and null. A handle without a node is kStatusNoValue. The options
+// are those for iterating (RequestOptions.h).
 VK_EXPORT VKStatus NodeNewIterator(NodeRef folder, NodeIteratorRef* iterator,
                                    NodeRequestRef request, NodeRequestOptions options);
 VK_EXPORT VKStatus NodeNewSortedIterator(NodeRef folder, NodeIteratorRef* iterator,
@@ -68,8 +72,9 @@ VK_EXPORT VKStatus NodeCopyEnumeratorError(NodeRef folder, QkErrorRef* error);
 // as that folder. When there is no such child, the answer is 0 and null; for an item without
 // children it is kStatusNoValue, and for a name of more than 255 UTF-16 units kStatusBadName.
 //
-// Without a request the disk is asked, too. With one, only a known child comes at once. Otherwise a
-// task of the kind kTaskFindChild looks on, and its node is then the child, or null.
+// Without a request the disk is asked for a child that is not known yet. With one, only a known
+// child comes at once. Otherwise a task of the kind kTaskFindChild looks on, and its node is then
+// the child, or null.
 VK_EXPORT VKStatus NodeCopyChildFromName(NodeRef folder, QkStringRef name, NodeRef* child,
                                          NodeRequestRef request);
 

@@ -25,7 +25,7 @@ class VK_EXPORT WvFolderSize : public ZvObject {
   int64_t skippedItemCount() const { return _skippedItemCount; }  // also trashes
 
   int64_t logicalBytes() const { return _logicalBytes; }
-  // The same: this system tells of no file that it is stored compressed.
+  // The same: the library knows of no file that is stored compressed.
   int64_t compressionAdjustedLogicalBytes() const { return _logicalBytes; }
   int64_t physicalBytes() const { return _physicalBytes; }  // on disk
 
