@@ -2,17 +2,18 @@
 // codes, and says the type of each.
 //
 // A property is read and set as its type. kStatusWrongType says that it does not convert,
-// kStatusNoProperty that the node has no such property or no value for it. A handle without a node
-// is kStatusNoItem, as is an item that is gone when it is to be changed; a missing output or value
-// is kStatusNoValue.
+// kStatusNoProperty that the node has no such property or no value for it, as does kStatusNoStore
+// for a virtual node. A handle without a node is kStatusNoItem, as is an item that is gone when it
+// is to be changed; a missing output or value is kStatusNoValue.
 //
 // -- Requests
 //
 // Some values have to be fetched from the disk or a server. Without a request (NULL), a call
 // fetches them before it returns, which may take long. With a request it never waits: a getter
 // answers 0 at once with 0, null or a first guess, and the value is fetched in the background. Who
-// observes the node (Events.h) then gets kEventPropertyChanged, and reads it again. A setter with a
-// request only says that the change is under way.
+// observes the node (Events.h) then gets kEventPropertyChanged unless the guess was right, and
+// reads it again. The size of a folder comes only while the folder or its parent is observed with
+// kNotifyDeepChildren. A setter with a request only says that the change is under way.
 #pragma once
 
 #include "tamsket/Core.h"
@@ -163,19 +164,20 @@ VK_EXPORT void NodeCopyPropertiesAsInt32s(const NodeRef* nodes, size_t count, VK
 // What a client needs to sort a folder. The strings are new references.
 typedef struct NodeSortRecord {
   NodeRef node;             // set this, and the others to null and 0
-  QkStringRef name;         // empty for a hit of a search
+  QkStringRef name;         // as on the disk, where prName differs (":"); empty for a search's hit
   QkStringRef displayName;  // a record that has one already is passed over
   QkStringRef string;       // the property `stringCode`, or the empty string
-  int64_t number;           // the property `numberCode`, unless that is one of the dates below
-  void* reserved;           // not touched
+  // The property `numberCode`, of the type int16 or int64, unless it is one of the dates below.
+  int64_t number;
+  void* reserved;  // not touched
   // prCreationDate, prModificationDate, prLastUsedDate or prDateAdded; kMissingDate for none.
   QkAbsoluteTime date;
 } NodeSortRecord;
 
 // Fills the records. `stride` is the distance from one to the next, so that each may be the start
-// of a larger struct. Either code may be prNullProperty. Values that are not known yet are not
-// fetched. Ends with the status of the first string that could not be read; the records behind it
-// are then as they were.
+// of a larger struct. Either code may be prNullProperty. Numbers and dates that are not known yet
+// are not fetched. When only a string is asked for, this ends with the status of the first that
+// could not be read, and the records behind it are as they were.
 VK_EXPORT VKStatus _NodeCopyValuesForSortRecordArray(uint32_t count, NodeSortRecord* records,
                                                      size_t stride, VKProperty stringCode,
                                                      VKProperty numberCode);
