@@ -62,6 +62,7 @@ int32_t WriteNow(TNode& node, Property code, const TPropertyReference& value, bo
 
 int32_t TNode::SetProperty(Property code, const TPropertyReference& value,
                            OpaqueNodeRequest* request, bool notify, NodeRequestOptions options) {
+  if (code == prKind) code = prKindWithoutPlatform;
   int32_t status = kStatusOK;
   if (request) {
     RequestTask(kTaskStoreProperty, code, TPropertyValue(value), request, kNoOptions);

@@ -48,6 +48,7 @@ TEST_F(PropertyWritesTest, AFailedWriteAnnouncesNothingAndIsNotStoredInstead) {
   Listen(node);
   File("a", "a change that a refresh would find");
   EXPECT_EQ(Put<int64_t>(node, prLogicalSize, 1), kStatusReadOnlyProperty);
+  EXPECT_EQ(Put<TString>(node, prKind, "letter"_qk), kStatusReadOnlyProperty);
   EXPECT_EQ(Put<TString>(node, prPermissions, "all"), kStatusWrongType);
   EXPECT_EQ(Put(node, prName, true), kStatusWrongType);
   EXPECT_THAT(Announced(), IsEmpty());
