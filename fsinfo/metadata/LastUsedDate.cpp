@@ -5,6 +5,17 @@
 #include "fsinfo/properties/PropertyFunctions.h"
 #include "platform/sources/CloudAccounts.h"
 
+namespace {
+
+// A fetch also remembers that an item was never used. What is virtual has nothing to fetch.
+bool IsFetched(const TFSInfo& record) {
+  if (record.IsVirtual()) return true;
+  const TPwItemRecord::Ptr metadata = record.MetadataRecord();
+  return metadata && metadata->CopyAttributeValue(kPwItemLastUsedDate).error != kStatusPending;
+}
+
+}  // namespace
+
 QkAbsoluteTime TFSInfo::GetLastUsedDate(bool fetch, bool& isReal) const {
   const TPwItemRecord::Ptr metadata = MetadataRecord();
   // The query of a hit keeps its date current.
@@ -51,8 +62,7 @@ int32_t PropertyFunctions::GetLastUsedDate(const PropertyRead& read) {
   const QkAbsoluteTime known = record.GetLastUsedDate(/*fetch=*/false, isReal);
   if (read.IsCachedOnly()) {
     read.changed = false;
-    const bool isFinal = isReal || (record.IsQueryHit() && !record.MetadataRecord());
-    return read.Answer(known, isFinal ? kStatusOK : kStatusPending);
+    return read.Answer(known, isReal || IsFetched(record) ? kStatusOK : kStatusPending);
   }
 
   record.GetPwItemRef();

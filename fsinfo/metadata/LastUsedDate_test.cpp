@@ -29,6 +29,7 @@ TEST_F(LastUsedDateTest, AnItemThatWasNeverUsedGivesItsModificationDate) {
   const QkAbsoluteTime modified = fRecord->GetModificationDate();
   EXPECT_THAT(Date(fRecord, kOnlyWhatIsKnown), Pair(modified, kStatusPending));
   EXPECT_THAT(Date(fRecord), Pair(modified, kStatusOK));
+  EXPECT_THAT(Date(fRecord, kOnlyWhatIsKnown), Pair(modified, kStatusOK));
   gDontUseModDateAsDefaultOpenDate = true;
   EXPECT_THAT(Date(fRecord), Pair(kMissingDate, kStatusOK));
 }

@@ -75,6 +75,34 @@ TEST_F(PropertyReadsTest, TheKindThatWasAskedForIsAnnounced) {
   EXPECT_THAT(Announced(), Contains(prKindWithoutPlatform));
 }
 
+// Most files have no such date, and then give that of their last change.
+TEST_F(PropertyReadsTest, WhoWaitsForTheDateOfLastUseHearsThatThereIsNone) {
+  const TNodePtr node = FileNode("a");
+  Listen(node);
+  Ask<QkAbsoluteTime>(node, prLastUsedDate);
+  ASSERT_TRUE(fIsQueued);
+  Settle();
+  EXPECT_THAT(Announced(), ElementsAre(prLastUsedDate));
+  EXPECT_THAT(Ask<QkAbsoluteTime>(node, prLastUsedDate),
+              Pair(node->GetFSInfo()->GetModificationDate(), kStatusOK));
+  EXPECT_FALSE(fIsQueued);
+}
+
+TEST_F(PropertyReadsTest, AnyFolderGivesAndAnnouncesTheSpaceOfItsVolume) {
+  for (const TNodePtr& folder : {FolderNode("f"), TNode::GetSuperRootNode()}) {
+    Listen(folder);
+    for (const Property code : {prCapacity, prFreeSpace, prReclaimableSpace}) {
+      folder->GetVolumeInfo()->InvalidateFeeSpaceAndCapacityOfContainer();
+      Ask<int64_t>(folder, code);
+      EXPECT_TRUE(fIsQueued);
+      Settle();
+      EXPECT_THAT(Announced(), ElementsAre(code));
+      Ask<int64_t>(folder, code);
+      EXPECT_FALSE(fIsQueued);
+    }
+  }
+}
+
 TEST_F(PropertyReadsTest, AFolderIsSizedInTheBackground) {
   File("f/a", "123");
   const TNodePtr folder = Node("f");
@@ -120,8 +148,9 @@ TEST_F(PropertyReadsTest, ReadingThePackagesSizeIsRemembered) {
 
 TEST_F(PropertyReadsTest, AVolumeHasTheSizeOfWhatIsUsed) {
   const TNodePtr boot = TGlobalNodes::BootNode();
-  ValueOf<int64_t>(boot, prCapacity);
-  EXPECT_EQ(ValueOf<int64_t>(boot, prPhysicalSize), boot->GetVolumeInfo()->VolumeSize());
+  const int64_t used = ValueOf<int64_t>(boot, prPhysicalSize);
+  EXPECT_GT(used, 0);
+  EXPECT_EQ(used, boot->GetVolumeInfo()->VolumeSize());
 
   const TNodePtr withoutVolume = TNode::CreateNode({}, boot->GetFSInfo());
   withoutVolume->SetVolumeInfo(nullptr);

@@ -1,6 +1,7 @@
 // Bringing one property of a node up to date on the caller's thread. Each has its own way.
 #include "events/EventBatch.h"
 #include "foundation/Preferences.h"
+#include "fsaccess/volumes/VolumeInfo.h"
 #include "fsinfo/cloud/SablewickFlags.h"
 #include "nodes/Node.h"
 #include "nodes/sync/SyncOptions.h"
@@ -29,14 +30,20 @@ int32_t Synchronize(Refresh& refresh) {
   return kStatusNothingChanged;
 }
 
-int32_t Sizes(Refresh& refresh) {
-  if (refresh.record->Has(RecordFlag::kNeverFetched)) Synchronize(refresh);
-  if (refresh.node.IsContainer()) refresh.node.UpdateSizeInfo();
+// Observers of the volume hear of each change. Who asked may know only an item on it.
+int32_t SpaceOfVolume(Refresh& refresh) {
+  refresh.node.RecalculateFreeSpaceAndCapacity(/*force=*/true);
+  const TNode::Volume volume = refresh.node.GetVolumeInfo();
+  const bool isKnown = volume && volume->SpaceAndCapacityAreUpToDate(/*withReclaimable=*/true);
+  refresh.NoteIf(refresh.notifyAlways && isKnown);
   return kStatusOK;
 }
 
-int32_t SpaceOfVolume(Refresh& refresh) {
-  refresh.node.RecalculateFreeSpaceAndCapacity(/*force=*/true);
+int32_t Sizes(Refresh& refresh) {
+  if (refresh.record->Has(RecordFlag::kNeverFetched)) Synchronize(refresh);
+  // A volume knows how much of it is used, without a walk through all that it holds.
+  if (refresh.node.IsVolume()) return SpaceOfVolume(refresh);
+  if (refresh.node.IsContainer()) refresh.node.UpdateSizeInfo();
   return kStatusOK;
 }
 
@@ -92,13 +99,23 @@ int32_t Type(Refresh& refresh, QkStringRef key) {
 }
 
 // For the values whose getter compares what it fetches with what the record had.
-int32_t ReadAgain(Refresh& refresh) {
+int32_t Read(Refresh& refresh, NodeRequestOptions options) {
   TPropertyValue ignored;
   TPropertyReference value(&ignored);
   bool differs = false;
-  const int32_t status = refresh.record->GetProperty(refresh.code, value, /*volume=*/nullptr,
-                                                     refresh.options & ~kCachedOnly, differs);
+  const int32_t status =
+      refresh.record->GetProperty(refresh.code, value, /*volume=*/nullptr, options, differs);
   refresh.NoteIf(differs);
+  return status;
+}
+int32_t ReadAgain(Refresh& refresh) {
+  return Read(refresh, refresh.options & ~kCachedOnly);
+}
+
+// Who waits for the date also has to hear that the first guess holds.
+int32_t LastUsedDate(Refresh& refresh) {
+  const int32_t status = ReadAgain(refresh);
+  refresh.NoteIf(refresh.notifyAlways && Read(refresh, kCachedOnly) == kStatusOK);
   return status;
 }
 
@@ -168,6 +185,7 @@ constexpr auto kRefreshes = std::to_array<RefreshRow>({
     {prPhysicalSize, Sizes},
     {prCapacity, SpaceOfVolume},
     {prFreeSpace, SpaceOfVolume},
+    {prReclaimableSpace, SpaceOfVolume},
 
     {prAppCategories, AppCategories},
     {prApplicationVarnholmPolicy, ApplicationPolicy},
@@ -184,7 +202,7 @@ constexpr auto kRefreshes = std::to_array<RefreshRow>({
     {prIsFolder, TargetOfSymlink},
 
     {prWayfenTagAndAttrs, Tags},
-    {prLastUsedDate, ReadAgain},
+    {prLastUsedDate, LastUsedDate},
     {prOriginatorInfo, ReadAgain},
     {prUbiquityStatus, CloudState},
 });

@@ -4,6 +4,5 @@
 #include "nodes/Node.h"
 
 constexpr bool IsSize(Property code) {
-  return code == prPhysicalSize || code == prLogicalSize || code == prCapacity ||
-         code == prFreeSpace;
+  return code == prPhysicalSize || code == prLogicalSize;
 }
