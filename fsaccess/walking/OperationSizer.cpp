@@ -14,6 +14,11 @@ void AddUpToLimit(int64_t& total, int64_t size) {
   if (__builtin_add_overflow(total, size, &total)) total = std::numeric_limits<int64_t>::max();
 }
 
+// These say nothing of the item. Without what it holds, the totals would be wrong.
+bool IsShortage(int32_t status) {
+  return status == kStatusTooManyOpenFiles || status == kStatusNoMemory;
+}
+
 }  // namespace
 
 void TOperationSizer::Totals::Add(const Totals& more) {
@@ -90,7 +95,8 @@ bool TOperationSizer::SizeNextItem() {
   if (status == kStatusEndOfWalk) return false;
   if (status != kStatusOK) {
     // A folder may have been removed since it was listed.
-    if (fParams.fContinueOnErrors || status == kStatusNotFound) return true;
+    if (status == kStatusNotFound) return true;
+    if (fParams.fContinueOnErrors && !IsShortage(status)) return true;
     fStatus = status;
     return false;
   }

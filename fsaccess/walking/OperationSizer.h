@@ -35,7 +35,7 @@ class TOperationSizer {
     TQkURLInfo::Ptr fSource;
     uint64_t fBlockSize = 0;           // physical sizes are rounded up to it
     bool fRecordHardLinks = false;     // count the bytes of a hard-linked file once
-    bool fContinueOnErrors = true;     // pass over what cannot be read
+    bool fContinueOnErrors = true;     // pass over what may not be read
     SkipFilter fSkipFilter = nullptr;  // with one, trashes are left out too
     CancelHandler fCancelHandler = nullptr;
   };

@@ -1,5 +1,7 @@
 #include "fsaccess/walking/OperationSizer.h"
 
+#include <sys/resource.h>
+
 #include "fsaccess/items/ItemTest.h"
 #include "tamsket/Status.h"
 
@@ -55,6 +57,18 @@ TEST_F(OperationSizerTest, AnErrorEndsTheWalkOfWhoMustHaveAll) {
   EXPECT_FALSE(sizer.ComputeSizeWithTimeout(0));
   EXPECT_EQ(sizer.Status(), kStatusAccessDenied);
   SetMode("a/closed", 0700);
+}
+
+TEST_F(OperationSizerTest, AFolderDoesNotSeemEmptyForWantOfDescriptors) {
+  File("a/one", "12345");
+  TOperationSizer sizer({.fSource = Item("a")});
+  rlimit usual;
+  getrlimit(RLIMIT_NOFILE, &usual);
+  const rlimit none = {0, usual.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &none);
+  EXPECT_FALSE(sizer.ComputeSizeWithTimeout(0));
+  setrlimit(RLIMIT_NOFILE, &usual);
+  EXPECT_EQ(sizer.Status(), kStatusTooManyOpenFiles);
 }
 
 TEST_F(OperationSizerTest, AFolderThatVanishesMeanwhileIsNoError) {
