@@ -2,6 +2,7 @@
 
 #include "api/ClientTest.h"
 #include "fsinfo/providers/DetachedSyncRoots.h"
+#include "nodes/objects/ObjectNodes.h"
 #include "nodes/providers/ProviderTest.h"
 
 namespace {
@@ -128,7 +129,9 @@ TEST_F(CloudCalls, ListTheLibrariesOfAHomeFolderInABackup) {
   const auto [container, status] = LibrariesIn("backup/drive", "backup");
   EXPECT_EQ(status, kStatusOK);
   EXPECT_EQ(Children(container), Names{"Notes"});
-  EXPECT_EQ(container->CopyChildren()[0]->GetAliasTarget(), saved);
+  const TNodePtr notes = container->CopyChildren()[0];
+  EXPECT_EQ(notes->GetAliasTarget(), saved);
+  EXPECT_EQ(WvNodeFromTNode(notes)->nodesToObserve(), WvNode::List{WvNodeFromTNode(saved)});
 
   const auto [other, missing] = LibrariesIn("backup/missing", "backup");
   EXPECT_EQ(missing, kStatusNotFound);

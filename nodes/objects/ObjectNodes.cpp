@@ -49,9 +49,11 @@ TRef<QkStringRef> WvNode::itemIdentifier() const {
 
 TRef<QkURLRef> WvNode::fileURL() const {
   const TFSInfo::Ptr record = fsInfo();
-  if (const TRef<QXContainer*> container = record->Stored(&CloudPart::container))
-    return container->documentsURL();
-  return record->QkURL();
+  const TRef<QXContainer*> container = record->Stored(&CloudPart::container);
+  if (!container) return record->QkURL();
+  // The container of a library in a backup names the folder that the live one has.
+  const TRef<WvNode*> documents = qxContainerDocuments();
+  return documents ? documents->fileURL() : container->documentsURL();
 }
 
 TRef<WvNode*> WvNode::parent() const {
