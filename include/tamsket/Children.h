@@ -132,7 +132,7 @@ VK_EXPORT bool NodeVirtualChildLocked(NodeRef entry);
 VK_EXPORT VKStatus NodeCreateNewVirtualNode(NodeRef parent, QkStringRef name, NodeRef target,
                                             NodeRequestOptions options, NodeRef* node);
 
-// `reserved` is ignored.
+// It has the icon of a folder, but can have no children. `reserved` is ignored.
 VK_EXPORT VKStatus NodeCreateNewVirtualFolder(NodeRef parent, QkStringRef name,
                                               const void* reserved, NodeRef* folder);
 
