@@ -62,9 +62,12 @@ VK_EXPORT VKStatus NodeIs(NodeRef node, NodeAttributes* attributes);
 
 // One question each. False also when there is no node.
 VK_EXPORT bool NodeIsVirtual(NodeRef node);
-VK_EXPORT bool NodeIsVolume(NodeRef node);     // the top folder of one
-VK_EXPORT bool NodeIsContainer(NodeRef node);  // or an alias or a symlink that leads to one
-VK_EXPORT bool NodeIsPackage(NodeRef node);    // a folder that is shown as a file
+VK_EXPORT bool NodeIsVolume(NodeRef node);  // the top folder of one
+// A folder or another node with children, or an alias or a symlink that leads to one. A symlink
+// counts as one until it was followed. That happens in the background, and kEventPropertyChanged of
+// prIsFolder tells when the answer is final.
+VK_EXPORT bool NodeIsContainer(NodeRef node);
+VK_EXPORT bool NodeIsPackage(NodeRef node);  // a folder that is shown as a file
 VK_EXPORT bool NodeIsVisible(NodeRef node);
 VK_EXPORT bool NodeIsAlias(NodeRef node);  // or a symlink
 VK_EXPORT bool NodeIsSymLink(NodeRef node);

@@ -279,15 +279,18 @@ TEST_F(PropertyReadsTest, OnlyPropertiesThatHaveASourceAreRefreshed) {
 }
 
 TEST_F(PropertyReadsTest, ASymlinkIsFollowedOnceToLearnWhetherItLeadsToAFolder) {
-  MakeLink("link", MakeFolder("f"));
-  const TNodePtr link = TNode::CreateNode(Node(), Record("link"));
-  Listen(link);
-  link->UpdatePropertySynchronous(prIsFolder, kNoOptions, /*notifyAlways=*/false);
-  EXPECT_EQ(link->GetAliasTarget(), Node("f"));
-  EXPECT_THAT(Announced(), Contains(prIsFolder));
-  link->UpdatePropertySynchronous(prIsFolder, kNoOptions, /*notifyAlways=*/false);
-  EXPECT_THAT(Announced(), IsEmpty());
-  link->ClearAliasTarget(/*notify=*/false);
+  MakeFolder("f");
+  for (const std::string target : {"f", "nowhere"}) {
+    MakeLink("to " + target, target);
+    const TNodePtr link = TNode::CreateNode(Node(), Record("to " + target));
+    Listen(link);
+    link->UpdatePropertySynchronous(prIsFolder, kNoOptions, /*notifyAlways=*/false);
+    EXPECT_EQ(link->GetAliasTarget(), Node(target));
+    EXPECT_THAT(Announced(), Contains(prIsFolder));
+    link->UpdatePropertySynchronous(prIsFolder, kNoOptions, /*notifyAlways=*/false);
+    EXPECT_THAT(Announced(), IsEmpty());
+    link->ClearAliasTarget(/*notify=*/false);
+  }
 }
 
 }  // namespace

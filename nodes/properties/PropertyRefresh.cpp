@@ -88,8 +88,11 @@ int32_t TargetOfSymlink(Refresh& refresh) {
   if (!refresh.record->IsSymlink()) return kStatusOK;
   TNodePtr target = refresh.node.GetAliasTarget();
   if (target && !target->IsUnresolved()) return kStatusOK;
+  const bool ledToFolder = refresh.record->Has(RecordFlag::kTargetIsContainer);
   const int32_t status = refresh.node.FollowAlias(target, /*request=*/nullptr, kFollowDeeply);
-  refresh.NoteIf(status == kStatusOK);
+  // Until it was followed, a broken symlink counted as leading to a folder.
+  const bool leadsToFolder = refresh.record->Has(RecordFlag::kTargetIsContainer);
+  refresh.NoteIf(status == kStatusOK || leadsToFolder != ledToFolder);
   return status;
 }
 
