@@ -31,7 +31,9 @@ static void PrintItem(NodeRef item) {
   int64_t size = 0;
   QkAbsoluteTime changed = 0;
   char date[32] = "";
-  if (!NodeIsContainer(item)) NodeGetPropertyAsInt64(item, prLogicalSize, &size, NULL, kNoOptions);
+  // Counting what a folder holds may take long. A symlink to one has a size of its own.
+  if (NodeIsAlias(item) || !NodeIsContainer(item))
+    NodeGetPropertyAsInt64(item, prLogicalSize, &size, NULL, kNoOptions);
   NodeGetPropertyAsQkAbsoluteTime(item, prModificationDate, &changed, NULL, kNoOptions);
   const time_t seconds = (time_t)(changed + kQkAbsoluteTimeIntervalSince1970);
   strftime(date, sizeof date, "%Y-%m-%d %H:%M", localtime(&seconds));
@@ -115,7 +117,9 @@ static NodeRef CopyFolder(const char* name) {
   const NodeRef node = NodeCopyFromPathName(string, NULL, kNoOptions);
   QkRelease(string);
   free(path);
-  if (NodeIsContainer(node)) return node;
+  Permissions granted = kPermissionBrowse;
+  NodeGetPermissions(node, &granted);
+  if (NodeIsContainer(node) && granted == kPermissionBrowse) return node;
   NodeDisposeNodeRef(node);
   return NULL;
 }
@@ -134,7 +138,7 @@ int main(int argc, char** argv) {
   NodeContextOpen();
   const NodeRef folder = CopyFolder(name);
   if (!folder) {
-    fprintf(stderr, "watch: there is no folder \"%s\"\n", name);
+    fprintf(stderr, "watch: there is no folder \"%s\" that you may read\n", name);
     NodeContextClose();
     return EXIT_FAILURE;
   }
