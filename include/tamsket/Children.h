@@ -38,8 +38,9 @@ typedef VK_CLASS TNodeIterator* NodeIteratorRef;
 // kEventSyncCompleted. Later changes on the disk show only in a folder that is observed, or after
 // NodeSynchronize (Node.h).
 //
-// An item without children gives 0 and null. A handle without a node is kStatusNoValue. The options
-// are those for iterating (RequestOptions.h).
+// An item without children gives 0 and null. A folder that the user may not read looks like an
+// empty one: NodeGetPermissions (Properties.h) tells, asked for kPermissionBrowse. A handle without
+// a node is kStatusNoValue. The options are those for iterating (RequestOptions.h).
 VK_EXPORT VKStatus NodeNewIterator(NodeRef folder, NodeIteratorRef* iterator,
                                    NodeRequestRef request, NodeRequestOptions options);
 VK_EXPORT VKStatus NodeNewSortedIterator(NodeRef folder, NodeIteratorRef* iterator,
