@@ -6,6 +6,9 @@
 // for a virtual node. A handle without a node is kStatusNoItem, as is an item that is gone when it
 // is to be changed; a missing output or value is kStatusNoValue.
 //
+// What was read once is kept, and follows the disk while the item or its folder is observed.
+// Otherwise NodeSynchronize (Node.h) reads it again.
+//
 // -- Requests
 //
 // Some values have to be fetched from the disk or a server. Without a request (NULL), a call
@@ -88,6 +91,10 @@ VK_EXPORT VKStatus NodeGetPropertyAsData(NodeRef node, VKProperty code, size_t c
                                          size_t* size, void* buffer, NodeRequestRef request);
 
 // -- Setters. Those that are given an object refuse null.
+//
+// Comments, positions of icons and codes of the client's own go into the store of the item's folder
+// (PropertyStore.h), which is written within five seconds. The answer is 0 also where the user may
+// not write to that folder; the value then lasts only while the library is open.
 
 VK_EXPORT VKStatus NodeSetPropertyAsBool(NodeRef node, VKProperty code, bool value,
                                          NodeRequestRef request);
@@ -105,7 +112,8 @@ VK_EXPORT VKStatus NodeSetPropertyAsOSType(NodeRef node, VKProperty code, uint32
                                            NodeRequestRef request);
 VK_EXPORT VKStatus NodeSetPropertyAsQkAbsoluteTime(NodeRef node, VKProperty code,
                                                    QkAbsoluteTime value, NodeRequestRef request);
-// With null the item loses its own icon.
+// The item's own icon from now on. It loses that again when prIconRef is set to no bytes with
+// NodeSetPropertyAsData; null is refused.
 VK_EXPORT VKStatus NodeSetPropertyAsIconRef(NodeRef node, VKProperty code, IconRef icon,
                                             NodeRequestRef request);
 VK_EXPORT VKStatus NodeSetPropertyAsQkString(NodeRef node, VKProperty code, QkStringRef string,
