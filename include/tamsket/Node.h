@@ -155,7 +155,8 @@ VK_EXPORT VKStatus NodeGetNameSyntaxHint(NodeRef node, uint64_t* hint);
 // -- Replicas
 //
 // A replica is a further handle of a node. Whatever is asked of it, the node answers; but it is
-// another object, so a client can keep one node in two places and tell them apart.
+// another object, so a client can keep one node in two places and tell them apart. The events that
+// a child was changed or removed come once for the child and once for each of its replicas.
 
 // The same node and key give the same replica while that lives. The key is the client's own.
 VK_EXPORT void NodeCreateNewReplicaNode(NodeRef node, const void* key, NodeRef* replica);

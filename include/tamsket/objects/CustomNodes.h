@@ -7,8 +7,7 @@
 #include "tamsket/objects/Node.h"
 
 // A folder that no file stands behind. A client derives from it and overrides what its node is to
-// answer. The functions of the C headers do not ask the overrides: to them it stays an empty folder
-// with the name of its class.
+// answer. To the functions of the C headers it stays an empty folder with the name of its class.
 class VK_EXPORT WvCustomNode : public WvVKNode {
  public:
   // The name of the client's class is also the node's name.
