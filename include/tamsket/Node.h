@@ -122,8 +122,8 @@ VK_EXPORT void _NodeSyncSync(NodeRef node);  // before it returns
 VK_EXPORT VKStatus NodeCopyPermissionInfo(NodeRef node, FSPermissionInfo* info,
                                           NodeRequestRef request, NodeRequestOptions options);
 
-// Names, numbers and identifiers of users or groups, as the node's volume knows them.
-// kStatusNotFound when there is none.
+// Names, numbers and identifiers of users or groups, as the node's volume knows them. The caller
+// releases the objects. kStatusNotFound when there is none.
 VK_EXPORT VKStatus NodeCopyUserOrGroupUUIDToName(NodeRef node, bool isGroup, QkUUIDRef uuid,
                                                  QkStringRef* name);
 VK_EXPORT VKStatus NodeMapNameToUserOrGroupUUID(NodeRef node, bool isGroup, QkStringRef name,
