@@ -93,8 +93,9 @@ VK_EXPORT VKStatus NodeGetPropertyAsData(NodeRef node, VKProperty code, size_t c
 // -- Setters. Those that are given an object refuse null.
 //
 // Comments, positions of icons and codes of the client's own go into the store of the item's folder
-// (PropertyStore.h), which is written within five seconds. The answer is 0 also where the user may
-// not write to that folder; the value then lasts only while the library is open.
+// (PropertyStore.h), which takes up to 1,500 bytes for each and is written within five seconds. The
+// answer is 0 also where the user may not write to that folder; the value then lasts only while the
+// library is open.
 
 VK_EXPORT VKStatus NodeSetPropertyAsBool(NodeRef node, VKProperty code, bool value,
                                          NodeRequestRef request);
