@@ -51,8 +51,9 @@ TEST_F(PropertiesTest, AnObjectIsNotMadeOfAValueThatIsNotKnownYet) {
   };
   EXPECT_EQ(copySize(), kStatusOK);
   EXPECT_FALSE(number);
-  EXPECT_EQ(NodeCopyPropertyAsQkDate(node.get(), prModificationDate, &date, fRequestRef),
-            kStatusOK);
+  EXPECT_EQ(
+      NodeCopyPropertyAsQkDate(UnfetchedHandle("b").get(), prModificationDate, &date, fRequestRef),
+      kStatusOK);
   EXPECT_FALSE(date);
 
   Settle();
