@@ -152,7 +152,7 @@ TEST_F(DiskServiceAsRoot, AVolumeThatStaysIsAnErrorAndTheObserversHearOfIt) {
                                       {"", kEPERM}}) {
     fService.OnlyAnswer(answer);
     EXPECT_EQ(Unmount(fDisk.first, UnmountScope::WholeDisk), error) << answer;
-    EXPECT_THAT(fService.Requests(), ElementsAre("Filesystem.Unmount"));
+    EXPECT_THAT(fService.Requests(), AllOf(Not(IsEmpty()), testing::Each("Filesystem.Unmount")));
     EXPECT_THAT(notices.Next(2), ElementsAre(VolumeNotice{kVolumeWillUnmount, number},
                                              VolumeNotice{kVolumeUnmountCancelled, number}));
   }

@@ -7,15 +7,22 @@
 #include <sys/mount.h>
 
 #include <algorithm>
+#include <thread>
 
 #include "platform/files/FileCalls.h"
 #include "platform/files/OpenFile.h"
+#include "platform/threads/Clock.h"
 #include "platform/volumes/DiskService.h"
 #include "platform/volumes/Disks.h"
 #include "platform/volumes/Mounts.h"
 #include "platform/volumes/VolumeObserver.h"
 
 namespace {
+
+// Whoever notices a change on the volume opens something there for a moment: indexers do, and so do
+// this library's own listings and folder stores.
+constexpr std::chrono::seconds kPatienceWithUsers(1);
+constexpr std::chrono::milliseconds kRetryTime(50);
 
 bool IsRefusal(ErrorNumber error) {
   return error == kEPERM || error == kEACCES;
@@ -55,12 +62,22 @@ ErrorNumber UnmountIfThere(int16_t number, UnmountScope scope) {
   return IsRefusal(error) ? UnmountByService(*volume, scope, error) : error;
 }
 
+ErrorNumber UnmountOnceUnused(int16_t number, UnmountScope scope) {
+  const SteadyTime deadline = SteadyAfter(kPatienceWithUsers);
+  ErrorNumber error = UnmountIfThere(number, scope);
+  while (error == kEBUSY && SteadyNow() < deadline) {
+    std::this_thread::sleep_for(kRetryTime);
+    error = UnmountIfThere(number, scope);
+  }
+  return error;
+}
+
 // All are announced first, because the service may take them in another order.
 ErrorNumber AnnounceAndUnmount(const std::vector<Mount>& volumes, UnmountScope scope) {
   for (const Mount& volume : volumes) QkVolumeObserver::announce(kVolumeWillUnmount, volume);
   ErrorNumber error = kNoError;
   for (const Mount& volume : volumes) {
-    if (!error) error = UnmountIfThere(volume.volume, scope);
+    if (!error) error = UnmountOnceUnused(volume.volume, scope);
     if (error && IsMounted(volume)) QkVolumeObserver::announce(kVolumeUnmountCancelled, volume);
   }
   return error;

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "platform/files/Files.h"
 #include "platform/volumes/Unmount.h"
 #include "platform/volumes/VolumeCalls.h"
@@ -70,6 +72,18 @@ TEST(UnmountAsRoot, AVolumeInUseStaysAndTheObserversHearBoth) {
   const auto observer = _QkVolumeObserverCreate(kVolumeWillUnmount, [&](auto...) { user.close(); });
   EXPECT_EQ(UnmountVolume(number, UnmountScope::ThisVolume), kNoError);
   EXPECT_EQ(notices.Next(2), (Notices{{kVolumeWillUnmount, number}, {kVolumeUnmounted, number}}));
+}
+
+TEST(UnmountAsRoot, AVolumeIsWaitedForWhileSomebodyHasALook) {
+  const MountedVolume volume;
+  if (!volume.IsMounted()) GTEST_SKIP() << "nothing may be mounted";
+  OpenFile user;
+  ASSERT_EQ(Files::OpenFolder(volume.Path(), Files::Links::RefuseLast, user), kNoError);
+  const std::jthread indexer([&] {
+    usleep(100'000);
+    user.close();
+  });
+  EXPECT_EQ(UnmountVolume(VolumeNumberOf(volume.Path()), UnmountScope::ThisVolume), kNoError);
 }
 
 TEST(UnmountAsRoot, AWholeDiskGoesWithAllItsVolumesAndNoOthers) {
