@@ -27,7 +27,7 @@ ListEntry VolumeEntry(const Mount& volume, std::string_view key) {
                        ZvString::withFileName(VolumeNameOf(volume)));
   entry.properties.set(kXjSharedFileListItemTargetIsVolume, kQkBooleanTrue);
   entry.properties.set(kXjSharedFileListItemIsEjectableVolume,
-                       QkBooleanWith(VolumeFlagsOf(volume, kVolumeIsRemovable) != 0));
+                       QkBooleanWith(IsVolumeEjectable(volume)));
   return entry;
 }
 

@@ -29,6 +29,7 @@ TEST_F(DeviceListTest, BeginsWithTheComputerAndTheRootVolume) {
       kXjSharedFileListItemIsComputer));
   EXPECT_EQ(TargetOf(items[1]), "/");
   EXPECT_TRUE(Has(items[1], kXjSharedFileListItemTargetIsVolume));
+  EXPECT_FALSE(Has(items[1], kXjSharedFileListItemIsEjectableVolume));
 }
 
 TEST_F(DeviceListTest, AVolumeComesBackToItsPlaceAsTheUserLeftIt) {
@@ -65,6 +66,7 @@ TEST_F(DeviceListAsRoot, TellsOfAVolumeThatComesAndGoes) {
   const auto item = Item("Photos");
   ASSERT_TRUE(item);
   EXPECT_EQ(TargetOf(item), volume.Path());
+  EXPECT_TRUE(Has(item, kXjSharedFileListItemIsEjectableVolume));
 
   volume.Unmount();
   AwaitNotice();

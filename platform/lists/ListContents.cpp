@@ -75,7 +75,7 @@ ErrorNumber ListEntry::setTarget(QkURLRef target) {
                  QkBooleanWith(status.kind == ItemKind::Folder));
   properties.set(kXjSharedFileListItemTargetIsVolume, QkBooleanWith(isVolume));
   properties.set(kXjSharedFileListItemIsEjectableVolume,
-                 QkBooleanWith(isVolume && VolumeFlagsOf(*mount, kVolumeIsRemovable)));
+                 QkBooleanWith(isVolume && IsVolumeEjectable(*mount)));
   return kNoError;
 }
 

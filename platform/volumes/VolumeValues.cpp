@@ -10,6 +10,7 @@
 #include "platform/objects/Values.h"
 #include "platform/volumes/Disks.h"
 #include "platform/volumes/FileSystemKinds.h"
+#include "platform/volumes/Mounts.h"
 #include "platform/volumes/VolumeLabels.h"
 #include "platform/volumes/VolumeSpace.h"
 
@@ -77,6 +78,14 @@ uint64_t VolumeFlagsOf(const Mount& volume, uint64_t mask) {
   if (mask & kVolumeIsNotBrowsed && IsHiddenByDesktops(volume)) flags |= kVolumeIsNotBrowsed;
   if (mask & kVolumeTellsItsSizes && TellsItsSizes(volume)) flags |= kVolumeTellsItsSizes;
   return flags & mask;
+}
+
+bool IsVolumeEjectable(const Mount& volume) {
+  const uint64_t flags = VolumeFlagsOf(
+      volume, kVolumeIsRemovable | kVolumeIsInternal | kVolumeIsDiskImage | kVolumeIsAutomounted);
+  if (flags & kVolumeIsAutomounted || (flags & kVolumeIsInternal && !(flags & kVolumeIsRemovable)))
+    return false;
+  return flags & kVolumeIsDiskImage || !Disks().areShared(volume, MountTable::current()->root());
 }
 
 TRef<ZvURL*> VolumeURLOf(const Mount& volume) {

@@ -40,6 +40,10 @@ enum VolumeFlag : uint64_t {
 // Only what the mask asks for is found out.
 uint64_t VolumeFlagsOf(const Mount& volume, uint64_t mask);
 
+// Whether people may take the volume's disk away: one that is built in stays, and so does the one
+// that the system runs from. An image on that can go.
+bool IsVolumeEjectable(const Mount& volume);
+
 // A URL of the volume's root folder that knows nothing yet.
 TRef<ZvURL*> VolumeURLOf(const Mount& volume);
 
