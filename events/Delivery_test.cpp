@@ -130,8 +130,18 @@ TEST_F(DeliveryTest, AChangeRightAfterAWakeUpGetsOneOfItsOwn) {
 TEST_F(DeliveryTest, TheEndOfAListingIsNotThrottled) {
   Observe(fFolder, kNotifyChildren);
   fFolder->SendNotification(kEventSyncStarted, fFolder);
+  EXPECT_EQ(WakeUpsNow(), 1);
   fFolder->SendNotification(kEventSyncCompleted, fFolder);
-  EXPECT_EQ(WakeUpsNow(), 2);
+  EXPECT_EQ(WakeUpsNow(), 1);
+}
+
+TEST_F(DeliveryTest, AClientWhoseLoopStoodStillIsWokenOnce) {
+  Observe(fFile, kNotifySelf);
+  for (int i = 0; i < 5; ++i) {
+    Change(fFile);
+    AdvanceClock(10s);
+  }
+  EXPECT_EQ(WakeUpsNow(), 1);
 }
 
 TEST_F(DeliveryTest, AClientThatHasLetGoIsNotCalledAndFindsNoEvents) {

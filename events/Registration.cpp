@@ -55,7 +55,7 @@ void TVKNotifier::Tickle(bool force) {
 
   DispatchQueue* const queue = fClientNotifier->WakeQueue();
   if (action == TThrottle::Action::WakeNow) {
-    queue->async(IfStillThere(&TVKNotifier::WakeUp));
+    if (!fIsWakeUpQueued.exchange(true)) queue->async(IfStillThere(&TVKNotifier::WakeUp));
   } else if (action == TThrottle::Action::WakeLater) {
     DispatchTimer::make(queue, deadline, IfStillThere(&TVKNotifier::HandleDeferredTickle));
   }
@@ -72,6 +72,7 @@ Block TVKNotifier::IfStillThere(void (TVKNotifier::*member)()) const {
 }
 
 void TVKNotifier::WakeUp() {
+  fIsWakeUpQueued = false;  // before the client looks at its queue
   if (RegistrationCount() > 0) ExceptionSafeBlock([this] { fClientNotifier->HandleEvents(); });
 }
 

@@ -74,6 +74,8 @@ class TVKNotifier {
 
   TOptionCounts fCounts;
   const std::shared_ptr<WeakLink> fLink = std::make_shared<WeakLink>();
+  // A client whose loop does not run must not find a wake-up for each interval since.
+  std::atomic<bool> fIsWakeUpQueued = false;
 
   UnfairLock fTickleLock;
   TThrottle fThrottle;  // guarded by fTickleLock
