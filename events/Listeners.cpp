@@ -1,6 +1,7 @@
 // The members of TNode that concern those who observe it.
 
 #include "events/NotifierList.h"
+#include "events/tasks/ExternalSources.h"
 #include "events/tasks/NodeTask.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/Node.h"
@@ -43,6 +44,10 @@ int32_t TNode::RegisterChangeNotification(TClientChangeNotifier* client,
   if (!client) return kStatusNoValue;
   if (IsAlias()) options &= ~TNotifierList::kFolderOptions;
   GetNotifierList().Register(*client, this, options);
+  // What changed before the folder above was watched, nobody has reported.
+  const TNodePtr parent = HasAny(options, kNotifySelf) ? GetParent() : TNodePtr();
+  if (parent && parent->GetExternalRegistration().fWatches.TakeIsNew())
+    parent->RequestSynchronize(kNoOptions);
   return kStatusOK;
 }
 

@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr NodeNotificationOptions kWatchOptions = kNotifyChildren | kNotifyDeepChildren;
+constexpr NodeNotificationOptions kWatchOptions =
+    kNotifySelf | kNotifyChildren | kNotifyDeepChildren;
 
 // Whether a new observer has the container listed, although its sources may run already.
 bool IsListedForEachObserver(const TNode& container) {
@@ -100,7 +101,7 @@ void TNotifierList::Unregister(const TClientChangeNotifier& client, const TNode*
   TRef<TVKNotifier*> registration;
   TNotifiers replaced;
   TNodePtrs parents;
-  NodeNotificationOptions ended{};
+  NodeNotificationOptions held{}, ended{};
   {
     const StRegistrationLock lock;
     if (HasAny(options, kNotifyItemMetadata) && --fItemObserverRegistrations == 0) {
@@ -109,7 +110,7 @@ void TNotifierList::Unregister(const TClientChangeNotifier& client, const TNode*
     registration = FindRegistration(client, registrationParent);
     if (!registration) return;
 
-    const NodeNotificationOptions held = registration->fCounts.Held(options);
+    held = registration->fCounts.Held(options);
     registration->fCounts.Subtract(held);
     ended = fCounts.Subtract(held);
     if (HasAny(ended, kNotifySelf)) parents = CountInParent();
@@ -118,7 +119,7 @@ void TNotifierList::Unregister(const TClientChangeNotifier& client, const TNode*
 
   SwitchSources(ended);
   UpdateWatchesOf(parents);
-  if (HasAny(ended, kWatchOptions)) fNode.UpdateWatches();
+  if (HasAny(held, kWatchOptions)) fNode.UpdateWatches();
   if (HasAny(ended, kNotifyChildren)) fNode.RequestInternalTask(kTaskExternalUnRegistration);
   if (HasAny(ended, kNotifyDeepChildren)) ForgetSizes();
 }

@@ -1,5 +1,7 @@
 #include "events/watching/Watching.h"
 
+#include <algorithm>
+
 #include "events/EventBatch.h"
 #include "events/NotifierList.h"
 #include "foundation/Activity.h"
@@ -11,9 +13,20 @@
 
 namespace {
 
+// A client of the folder itself hears of its date, which changes with its items. An alias that
+// follows the folder needs no more than the watch on its parent.
+bool HasClientOfItsOwn(const TNode& node) {
+  const TNotifierList* const list = node.FindNotifierList();
+  const TNotifiers registrations = list ? list->Notifiers() : nullptr;
+  return registrations && std::ranges::any_of(*registrations, [&](const auto& registration) {
+           return registration->Holds(kNotifySelf) && registration->HasRegistrationParent(&node);
+         });
+}
+
 bool WantsFolderWatch(const TNode& node) {
   const TChildrenList* const children = node.GetChildrenList();
-  return node.ChildRegistrationCount() > 0 || (children && children->RegisteredChildrenCount() > 0);
+  return node.ChildRegistrationCount() > 0 ||
+         (children && children->RegisteredChildrenCount() > 0) || HasClientOfItsOwn(node);
 }
 
 bool IsObserved(const TNode& node) {

@@ -69,6 +69,28 @@ TEST_F(WatchingTest, AFileIsKeptCurrentThoughNobodyObservesItsFolder) {
   EXPECT_TRUE(fClient.WaitFor(kEventDeleted, file));
 }
 
+TEST_F(WatchingTest, WhatHappenedToAFileBeforeItWasObservedIsFound) {
+  const TNodePtr changed = FileNode("a/changed"), deleted = FileNode("b/deleted");
+  File("a/changed", "text");
+  fs::remove(At("b/deleted"));
+  fClient.Observe(changed, kNotifySelf);
+  fClient.Observe(deleted, kNotifySelf);
+  EXPECT_TRUE(fClient.WaitFor(kEventPropertyChanged, changed, prLogicalSize));
+  EXPECT_TRUE(fClient.WaitFor(kEventDeleted, deleted));
+}
+
+TEST_F(WatchingTest, AClientOfAFolderHearsOfItsDateWithoutObservingTheChildren) {
+  Folder("a");
+  fs::last_write_time(At("a"), {});
+  const TNodePtr folder = Node("a");
+  fClient.Observe(folder, kNotifySelf);
+  Settle();
+  File("a/new");
+  EXPECT_TRUE(fClient.WaitFor(kEventPropertyChanged, folder, prModificationDate));
+  fClient.StopObserving(folder, kNotifySelf);
+  EXPECT_TRUE(WatchOf(folder).IsEmpty());
+}
+
 TEST_F(WatchingTest, AFolderWhoseNameIsNoTextIsWatchedToo) {
   ObservedFolder("caf\xE9");
   EXPECT_TRUE(HearsOfNewFileIn("caf\xE9"));
