@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "nodes/GraphTest.h"
+#include "tests/ChangingTree.h"
 #include "tests/NodeClient.h"
 #include "tests/Processes.h"
 
@@ -35,35 +36,8 @@ class RacesTest : public GraphTest {
     }
   }
 
-  // One of few, so that the threads meet: up to three levels, with four names on each.
-  static std::string AnyName(Random& random) {
-    std::string name = "tree";
-    for (auto levels = 1 + random() % 3; levels > 0; --levels)
-      name += {'/', static_cast<char>('a' + random() % 4)};
-    return name;
-  }
-
-  void ChangeTheDisk(Random& random) const {
-    const std::string path = At(AnyName(random));
-    std::error_code ignored;
-    switch (random() % 8) {
-      case 0:
-      case 1:
-      case 2:
-        fs::create_directories(path, ignored);
-        break;
-      case 3:
-      case 4:
-        std::ofstream(path, std::ios::app) << "x";
-        break;
-      case 5:
-      case 6:
-        fs::rename(path, At(AnyName(random)), ignored);
-        break;
-      default:
-        fs::remove_all(path, ignored);
-    }
-  }
+  static std::string AnyName(Random& random) { return AnyPathIn("tree", random); }
+  void ChangeTheDisk(Random& random) const { ChangeSomethingIn(At("tree"), random); }
 
   static std::multiset<std::string> OnDisk(const std::string& folder) {
     std::multiset<std::string> names;
