@@ -115,7 +115,11 @@ struct Absent {
   TNodePtr Make() const { return {}; }
 };
 
-enum class Made { kOnce, kWhileEmpty };
+enum class Made {
+  kOnce,
+  kAgainWhenRemoved,  // the user may have deleted the folder and made it again
+  kWhileEmpty,
+};
 
 struct Row {
   GlobalNode which;
@@ -136,11 +140,11 @@ constexpr Container WatchedList(Kind kind, NodeTaskKind task) {
 constexpr auto kRows = std::to_array<Row>({
     {kRoot, Computer{}},
     {kBoot, BootVolume{}},
-    {kHome, HomeFolder{}},
-    {kMovies, UserFolder{ZvSearchPathDirectory::Movies}},
-    {kMusic, UserFolder{ZvSearchPathDirectory::Music}},
-    {kPictures, UserFolder{ZvSearchPathDirectory::Pictures}},
-    {kDownloads, UserFolder{ZvSearchPathDirectory::Downloads}},
+    {kHome, HomeFolder{}, Made::kAgainWhenRemoved},
+    {kMovies, UserFolder{ZvSearchPathDirectory::Movies}, Made::kAgainWhenRemoved},
+    {kMusic, UserFolder{ZvSearchPathDirectory::Music}, Made::kAgainWhenRemoved},
+    {kPictures, UserFolder{ZvSearchPathDirectory::Pictures}, Made::kAgainWhenRemoved},
+    {kDownloads, UserFolder{ZvSearchPathDirectory::Downloads}, Made::kAgainWhenRemoved},
     {kAllTags, Container{Kind::AllTags}},
     {kCloudLibraries, Container{Kind::AllCloudLibraries}},
     {kDataSeparatedCloudLibraries, Container{Kind::AllDataSeparatedCloudLibraries}},
@@ -191,14 +195,17 @@ class Slot {
   // Nothing while the node has still to be made.
   std::optional<TNodePtr> SettledNode(Made made) const {
     const std::lock_guard guard(fLock);
-    return IsSettled(made) ? std::optional(fNode) : std::nullopt;
+    const bool isSettled = fNode || (fWasMade && made != Made::kWhileEmpty);
+    return isSettled ? std::optional(fNode) : std::nullopt;
   }
 
-  // False when another thread was quicker.
-  bool Publish(const TNodePtr& node, Made made) {
+  // Takes the node in place of `former`, which stays when there is no other. False when another
+  // thread was quicker.
+  bool Publish(const TNodePtr& node, const TNodePtr& former) {
     const std::lock_guard guard(fLock);
-    if (IsSettled(made)) return false;
+    if (fNode != former) return false;
     fWasMade = true;
+    if (!node) return true;
     fNode = node;
     fAddress = node.get();
     return true;
@@ -211,8 +218,6 @@ class Slot {
   }
 
  private:
-  bool IsSettled(Made made) const { return fNode || (fWasMade && made == Made::kOnce); }
-
   mutable UnfairLock fLock;
   TNodePtr fNode;         // guarded by fLock
   bool fWasMade = false;  // or looked for in vain; guarded by fLock
@@ -231,12 +236,16 @@ Slot& SlotOf(GlobalNode which) {
 TNodePtr TGlobalNodes::Get(GlobalNode which) {
   const Row& row = kRows[IndexOf(which)];
   Slot& slot = SlotOf(which);
-  if (std::optional<TNodePtr> node = slot.SettledNode(row.made)) return std::move(*node);
+  std::optional<TNodePtr> known = slot.SettledNode(row.made);
+  const bool isRemoved =
+      row.made == Made::kAgainWhenRemoved && known && *known && (*known)->IsRemoved();
+  if (known && !isRemoved) return std::move(*known);
+  const TNodePtr former = known.value_or(TNodePtr());
 
   return std::visit(
       [&](const auto& source) {
         TNodePtr node = source.Make();
-        if (!slot.Publish(node, row.made)) return slot.Node();
+        if (!slot.Publish(node, former)) return slot.Node();
         if constexpr (requires { source.Start(node); }) {
           if (node) source.Start(node);
           // A close may have ended it just before its tasks were posted.

@@ -12,7 +12,8 @@
 #include "platform/system/SpecialFolders.h"
 
 enum class GlobalNode : uint8_t {
-  // These last as long as the process, and one that is missing is not looked for again.
+  // These last as long as the process, and one that is missing is not looked for again. Only a
+  // folder that was there, and was deleted, is.
   kRoot,
   kBoot,
   kHome,

@@ -66,6 +66,21 @@ TEST_F(GlobalNodes, AUserFolderIsLookedForOnce) {
   EXPECT_FALSE(TGlobalNodes::MusicNode());
 }
 
+TEST_F(GlobalNodes, AFolderThatWasDeletedIsLookedForAgain) {
+  const std::string downloads = UserFolder("XDG_DOWNLOAD_DIR", "Fetched");
+  Open();
+  for (const GlobalNode which : {kDownloads, kHome}) {
+    const TNodePtr folder = TGlobalNodes::Get(which);
+    const std::string path = folder->Path().Str();
+    std::filesystem::remove_all(path);
+    folder->Remove(/*removeStoreProperties=*/false, nullptr);
+    EXPECT_FALSE(TGlobalNodes::Get(which)) << path;
+    std::filesystem::create_directory(path);
+    EXPECT_EQ(TGlobalNodes::Get(which), Node(path));
+    EXPECT_TRUE(TGlobalNodes::Is(which, Node(path)));
+  }
+}
+
 TEST_F(GlobalNodes, ThreadsThatAskAtOnceGetOneNode) {
   UserFolder("XDG_PICTURES_DIR", "Pictures");
   Open();
