@@ -8,18 +8,21 @@
 
 namespace {
 
-// With a request, a task looks for what `place` names. Without one, `lookUp` does it now.
-template <class LookUp>
-TNodePtr Find(const TPropertyValue& place, Property property, NodeRequestRef request,
-              NodeRequestOptions options, const LookUp& lookUp) {
+// With a request, a task looks for what `object` names. Without one, `lookUp` does it now.
+template <class T, class LookUp>
+TNodePtr Find(T object, Property property, NodeRequestRef request, NodeRequestOptions options,
+              const LookUp& lookUp) {
   const TNodePtr boot = TNode::IsContextOpen() ? TGlobalNodes::BootNode() : TNodePtr();
   if (!boot) return {};
+  const T place = qk_cast<T>(object);
   if (request) {
-    boot->RequestTask(kTaskFetchNode, property, place, request, options);
+    // Also for nothing, or the request would still hold what it found before.
+    boot->RequestTask(kTaskFetchNode, property, place ? TPropertyValue(place) : TPropertyValue(),
+                      request, options);
     return {};
   }
   TNodePtr node;
-  return lookUp(node) == kStatusOK ? node : TNodePtr();
+  return place && lookUp(place, node) == kStatusOK ? node : TNodePtr();
 }
 
 bool Is(NodeRef handle, NodeAttributes question) {
@@ -49,20 +52,16 @@ VKStatus NodeValidate(NodeRef node) {
 // -- Finding a node
 
 NodeRef NodeCopyFromPathName(QkStringRef path, NodeRequestRef request, NodeRequestOptions options) {
-  return Entry([&]() -> TNodePtr {
-    const auto text = qk_cast<QkStringRef>(path);
-    if (!text) return {};
-    return Find(TPropertyValue(text), prPath, request, options, [&](TNodePtr& node) {
-      return TNode::GetNodeFromPath(TString(text), node, options | kLookupSyncsResult);
+  return Entry([&] {
+    return Find(path, prPath, request, options, [&](QkStringRef place, TNodePtr& node) {
+      return TNode::GetNodeFromPath(place, node, options | kLookupSyncsResult);
     });
   });
 }
 
 NodeRef NodeCopyFromURL(QkURLRef url, NodeRequestRef request, NodeRequestOptions options) {
-  return Entry([&]() -> TNodePtr {
-    const auto place = qk_cast<QkURLRef>(url);
-    if (!place) return {};
-    return Find(TPropertyValue(place), prNullProperty, request, options, [&](TNodePtr& node) {
+  return Entry([&] {
+    return Find(url, prNullProperty, request, options, [&](QkURLRef place, TNodePtr& node) {
       const bool trustsNodes = HasAny(options, kLookupWithoutChecking);
       return TNode::GetNodeFromURL(place, node,
                                    trustsNodes ? options : options | kLookupSyncsResult);
@@ -72,11 +71,9 @@ NodeRef NodeCopyFromURL(QkURLRef url, NodeRequestRef request, NodeRequestOptions
 
 NodeRef NodeCopyFromBookmarkData(QkDataRef bookmark, NodeRequestRef request,
                                  NodeRequestOptions options) {
-  return Entry([&]() -> TNodePtr {
-    const auto data = qk_cast<QkDataRef>(bookmark);
-    if (!data) return {};
-    return Find(TPropertyValue(data), prNullProperty, request, options, [&](TNodePtr& node) {
-      return TNode::GetNodeFromBookmarkData(data, node, options);
+  return Entry([&] {
+    return Find(bookmark, prNullProperty, request, options, [&](QkDataRef place, TNodePtr& node) {
+      return TNode::GetNodeFromBookmarkData(place, node, options);
     });
   });
 }

@@ -67,6 +67,10 @@ TEST_F(NodeTest, WithARequestATaskFindsIt) {
   expectInTask(NodeCopyFromURL(URL("file").get(), request->AsHandle(), kNoOptions));
   const TRef<QkDataRef> bookmark = Record("file")->CopyBookmarkData();
   expectInTask(NodeCopyFromBookmarkData(bookmark.get(), request->AsHandle(), kNoOptions));
+
+  NodeCopyFromURL(nullptr, request->AsHandle(), kNoOptions);
+  Settle();
+  EXPECT_FALSE(request->GetTask()->GetNode());
 }
 
 TEST_F(NodeTest, APathThatDoesNotBeginAtTheTopFindsNothing) {
