@@ -12,8 +12,9 @@ VK_BEGIN_C
 // The first open finds the computer, its volumes and the home folder. Always 0.
 VK_EXPORT VKStatus NodeContextOpen(void);
 
-// The last close writes the folder stores, stops all watching, and lets go of every node that no
-// client holds. A close without an open does nothing. Always 0.
+// The last close writes the folder stores, stops all watching and clears the graph: find your nodes
+// anew after the next open, since those of before may be kStatusNoItem then. A close without an
+// open does nothing. Always 0.
 VK_EXPORT VKStatus NodeContextClose(void);
 
 // Opens the library for a file manager: it keeps the sidebar's lists itself, opens the store of

@@ -97,7 +97,7 @@ VK_EXPORT VKStatus GetNodeAsFSRef(NodeRef node, FSRef* reference);
 // A descriptor with the node's bookmark data, for ZqDisposeDesc. It is empty for a virtual node.
 VK_EXPORT VKStatus GetNodeAsZqDesc(NodeRef node, ZqDesc* descriptor);
 
-// The URL in a location file.
+// The URL in a location file, null when it holds none. kStatusNoSuchThing for any other item.
 VK_EXPORT VKStatus GetNodeDataAsURL(NodeRef node, QkURLRef* url);
 
 // NodeCopyFromAlias, not deeply, and NodeAliasSetTarget.

@@ -108,10 +108,11 @@ VK_EXPORT int16_t _NodeNumberCompareWithError(NodeRef a, NodeRef b, VKProperty p
 // -- Bringing a node in step with the disk. Nodes that are observed stay so by themselves.
 
 // Without a request, reads the item and lists a folder before it returns; kSyncWithoutChildren
-// leaves the children out. With one this happens in the background, and observers hear of changes.
+// leaves the children out. With one, and for a virtual node, this happens in the background, and
+// the children are read only while somebody observes them.
 VK_EXPORT VKStatus NodeSynchronize(NodeRef node, NodeRequestRef request,
                                    NodeRequestOptions options);
-// For real items only, and the children are read only while somebody observes them.
+// The same as with a request, but for real items only.
 VK_EXPORT void NodeSync(NodeRef node);       // in the background
 VK_EXPORT void _NodeSyncSync(NodeRef node);  // before it returns
 

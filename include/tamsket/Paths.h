@@ -74,8 +74,9 @@ VK_EXPORT VKStatus NodeGetVRefNum(NodeRef node, int16_t* volume);
 // -- Aliases, symlinks and entries of the sidebar
 
 // The item to which an alias leads, through other aliases too; any other item leads to itself. This
-// may read the disk. An alias from or into a trash leads nowhere. No volume is mounted for it and
-// nobody is asked for a password, also with `mayInteract`.
+// may read the disk, but a target that was found before is given again while it exists
+// (kResolveAgain, below, looks anew). An alias from or into a trash leads nowhere. No volume is
+// mounted for it and nobody is asked for a password, also with `mayInteract`.
 VK_EXPORT VKStatus NodeFollowAlias(NodeRef alias, uint8_t mayInteract, NodeRef* target);
 
 // The same with the options for following an alias (RequestOptions.h), and only with `deeply`
@@ -86,8 +87,8 @@ VK_EXPORT VKStatus NodeCopyFromAlias(NodeRef alias, uint8_t mayInteract, uint8_t
                                      NodeRef* target, NodeRequestRef request,
                                      NodeRequestOptions options);
 
-// Makes an alias file lead to another item. kStatusNotAlias for any other node. With a request a
-// task does it, whose status is the result.
+// Makes an alias file lead to another item. A symlink is refused, and any other node is
+// kStatusNotAlias. With a request a task does it, whose status is the result.
 VK_EXPORT VKStatus NodeAliasSetTarget(NodeRef alias, NodeRef target, NodeRequestRef request);
 
 VK_END_C
