@@ -17,7 +17,7 @@
 
 VK_BEGIN_C
 
-// -- Parents. Null when there is none, or no node.
+// -- Parents. Null when there is none, or no node, and once the node's item is gone.
 
 // The folder that holds the item. For a mounted volume it is the computer.
 VK_EXPORT NodeRef NodeCopyParentNode(NodeRef node);
