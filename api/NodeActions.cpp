@@ -27,7 +27,7 @@ class ClientNames final : public INameSource {
   int32_t NextUniqueName(TString& name) override {
     BrindaUniStr255 current;
     BrindaUniStr255 suffix;
-    BrindaUniStr255 next;
+    BrindaUniStr255 next = {};  // a client may claim to have written more than it did
     fCurrent.CopyToBrindaUniStr255(&current);
     fSuffix.CopyToBrindaUniStr255(&suffix);
     fWanted.CopyToBrindaUniStr255(&next);
