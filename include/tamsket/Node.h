@@ -91,10 +91,10 @@ VK_EXPORT bool NodesOnSameVolume(NodeRef a, NodeRef b);
 
 // -- Ordering nodes
 //
-// Each answers what the client's function does for the property of the two nodes: a name
-// (prName, prDisplayName), or a date in whole seconds, a size, a type or a creator. For other
-// properties and for virtual nodes the answer is 0. The longer forms tell whether the nodes could
-// be compared: `status`, which may be null, receives 0 or kStatusNoValue.
+// Each answers what the client's function does for the property of the two nodes: a name (prName,
+// here as on the disk, or prDisplayName), or a date in whole seconds, a size, a type or a creator.
+// For other properties and for virtual nodes the answer is 0. The longer forms tell whether the
+// nodes could be compared: `status`, which may be null, receives 0 or kStatusNoValue.
 
 VK_EXPORT int16_t NodeStringCompare(NodeRef a, NodeRef b, VKProperty property,
                                     NodeStringCollation collation);
