@@ -80,9 +80,7 @@ int32_t VolumeRegistry::AddVolume(QkURLRef root, FSInfoVirtualType type, Ptr& ou
 int32_t VolumeRegistry::AddVirtualVolume(FSInfoVirtualType type, Ptr& out) {
   const Ptr record = std::make_shared<TFSVolumeInfo>();
   record->InitializeVirtualVolume(type);
-  // A client's own node may be older than the library's queues. Later nodes need a record with
-  // some.
-  out = record->GetVolumeSyncThread() ? Register(GetMapKey(type), record) : record;
+  out = Register(GetMapKey(type), record);
   return 0;
 }
 

@@ -7,11 +7,10 @@
 #include "foundation/Log.h"
 #include "fsaccess/items/URLInfo.h"
 #include "fsaccess/volumes/VolumeInfo.h"
-#include "fsinfo/RecordAdapters.h"
 #include "nodes/Node.h"
 #include "nodes/globals/GlobalNodes.h"
+#include "nodes/globals/VolumeRecords.h"
 #include "nodes/providers/CloudNotices.h"
-#include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "nodes/sync/SyncOptions.h"
 #include "platform/items/DisplayName.h"
 #include "platform/system/ComputerName.h"
@@ -20,22 +19,6 @@
 #include "platform/volumes/Mounts.h"
 
 namespace {
-
-class VolumeDelegate final : public VolumeRootMaker {
- public:
-  void ReclaimableSpaceChanged(ROSPVolumeID volume) override {
-    if (const TNodePtr node = TNode::GetVolumeNode(volume, /*add=*/false))
-      node->SendNotifications(std::array{prReclaimableSpace, prFreeSpace});
-  }
-};
-
-// Comes before the first volume record, which would else have no root, stores or queues.
-void PrepareVolumeRecords() {
-  static auto& delegate = *new VolumeDelegate;
-  TFSVolumeInfo::SetFullEnvironment();
-  gVolumeDelegate = &delegate;
-  TBrindaPlusPropertyStore::InstallInVolumes();
-}
 
 void DisplayNameChangedCallback() {
   TQkURLInfo::SetShowAllExtensions(_XjGetShowAllExtensionsPreference());

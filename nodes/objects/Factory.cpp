@@ -3,6 +3,7 @@
 #include <new>
 
 #include "foundation/Preferences.h"
+#include "nodes/globals/VolumeRecords.h"
 #include "nodes/objects/CloudContainers.h"
 #include "nodes/objects/CloudLibraryNodes.h"
 #include "nodes/objects/ObjectNodes.h"
@@ -21,6 +22,14 @@ void AttachRootOfDomain(const YBProviderDomain& domain) {
   TNodePtr root;
   if (TNode::GetNodeFromURL(url.get(), root, kNoOptions) == kStatusOK && root && root->GetParent())
     root->AttachCreateYBItemIfNeeded(/*withProvider=*/true);
+}
+
+// Clients make their nodes also before they open the library.
+TFSInfo::Ptr MakeCustomRecord(const std::string& name) {
+  PrepareVolumeRecords();
+  return std::make_shared<TFSInfo>(FSInfoVirtualType::Document, name,
+                                   SystemIcon(kGenericDocumentIcon),
+                                   TCatalogInfo{.fIsContainer = true});
 }
 
 }  // namespace
@@ -44,12 +53,7 @@ std::string WvVKNode::className() const {
 }
 
 WvCustomNode::WvCustomNode(std::string className)
-    : WvVKNode({},
-               std::make_shared<TFSInfo>(FSInfoVirtualType::Document, className,
-                                         SystemIcon(kGenericDocumentIcon),
-                                         TCatalogInfo{.fIsContainer = true}),
-               nullptr),
-      _className(std::move(className)) {}
+    : WvVKNode({}, MakeCustomRecord(className), nullptr), _className(std::move(className)) {}
 
 std::string WvCustomNode::className() const {
   return _className;

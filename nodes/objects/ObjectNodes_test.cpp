@@ -143,10 +143,10 @@ TEST_F(UnopenedObjectNodeTest, NodesAreFoundOnlyWhileTheLibraryIsOpen) {
   EXPECT_EQ(Walk(boot, /*includeInvisible=*/true), Names{});
 }
 
-TEST_F(UnopenedObjectNodeTest, ANodeOfAClientHindersNoLaterOne) {
+TEST_F(UnopenedObjectNodeTest, ANodeOfAClientCanHaveTasksThoughItIsOlderThanTheOpen) {
   const TRef<WvNode*> early = TAutoRef(new WvCustomNode);
   Open();
-  EXPECT_TRUE(TAutoRef(new WvCustomNode)->asTNode()->GetVolumeInfo()->GetSynchingRuvoQueue());
+  EXPECT_TRUE(early->asTNode()->GetVolumeInfo()->GetSynchingRuvoQueue());
 }
 
 // Sources are registered before the library opens.
