@@ -119,6 +119,15 @@ TEST_F(DeliveryTest, ABatchKeepsItsOrderAndWakesOnce) {
                                         {kEventSyncCompleted, fFolder}}));
 }
 
+// As when two threads list the folder, and the slower one has seen the older state.
+TEST_F(DeliveryTest, AChildThatIsGoneIsNotAnnouncedAnyMore) {
+  Observe(fFolder, kNotifyChildren);
+  fFile->Remove(/*removeStoreProperties=*/false, nullptr);
+  fFolder->SendNotification(kEventChildDeleted, fFile);
+  fFolder->SendNotification(kEventChildAdded, fFile);
+  EXPECT_EQ(fClient.Take(), (SeenEvents{{kEventChildDeleted, fFile}}));
+}
+
 TEST_F(DeliveryTest, AChangeRightAfterAWakeUpGetsOneOfItsOwn) {
   Observe(fFile, kNotifySelf);
   Change(fFile);

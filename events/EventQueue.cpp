@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "events/Replies.h"
+#include "nodes/Node.h"
 
 namespace {
 
@@ -20,7 +21,15 @@ Registry& EventQueues() {
 
 std::atomic<OpaqueEventQueue> sEventQueueSerial = 0;
 
+// Of two threads that list one folder, one may tell that a child has come after the other has told
+// that it is gone. Its observers would then show it for good.
+bool AnnouncesWhatIsGone(const TNodeEvent& event) {
+  const TNodePtr child = event.fEventKind == kEventChildAdded ? event.GetNode() : TNodePtr();
+  return child && child->IsRemoved();
+}
+
 bool IsStillWanted(const TNodeEvent& event) {
+  if (AnnouncesWhatIsGone(event)) return false;
   return event.GetMonitor() || !event.fNotifier || event.fNotifier->RegistrationCount() > 0;
 }
 
