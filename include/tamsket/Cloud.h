@@ -34,7 +34,7 @@ VK_EXPORT const void* NodeCopyDruvDeviceCollection(void);
 // -- The folder of a cloud drive that a file provider serves
 //
 // These may wait for the provider, for some seconds. kStatusNotFound when the account has no such
-// drive or no folder for it, kStatusBadParameter without an output.
+// drive or no folder for it, kStatusBadParameter without an output. Read the output only after 0.
 
 VK_EXPORT VKStatus NodeCopyOstrelYBProviderDomain(NodeRef* folder);
 VK_EXPORT VKStatus NodeCopyDataSeparatedOstrelYBProviderDomain(NodeRef* folder);

@@ -69,15 +69,19 @@ VK_EXPORT VKStatus VolumeCopyVolumeGroupIdentifier(NodeRef node, QkStringRef* id
 
 // Writes what is unwritten and unmounts the volume, and the others of its disk, then ejects the
 // disk if it can be ejected. Without a request the call waits for that. With one it answers 0 at
-// once, and the request's task has the status. `reserved` is ignored.
+// once, and the request's task has the status. `reserved` is ignored. While operations use the
+// volume the status is kStatusLockRefused.
 //
-// 0 does not mean that the volume has left: a program may have a file open there. Observers of the
-// volume hear kEventVolumeChanged when it has. While operations use the volume the status is
-// kStatusLockRefused, and for null and virtual nodes kStatusNoValue.
+// 0 does not mean that the volume has left: a program may have a file open there, or the user may
+// not unmount it. Observers of the volume hear kEventVolumeChanged when it has left. When it stays,
+// its prIsAboutToUnmount, which was true meanwhile, is false again.
+//
+// For null and virtual nodes the status is kStatusNoValue. In place of an entry of the sidebar,
+// pass the volume to which NodeFollowAlias leads.
 VK_EXPORT VKStatus NodeVolumeEject(NodeRef node, const void* reserved, NodeRequestRef request);
 
-// Unmounts only this volume. It also takes the node of a server or a share. While operations use
-// the volume the status is kStatusNoItem.
+// The same, but unmounts only this volume, and also takes the node of a server or a share. While
+// operations use the volume the status is kStatusNoItem.
 VK_EXPORT VKStatus NodeVolumeUnmount(NodeRef node, const void* reserved, NodeRequestRef request);
 
 VK_END_C
