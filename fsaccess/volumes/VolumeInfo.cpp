@@ -78,6 +78,21 @@ void TFSVolumeInfo::SetMountPoint() {
   fTrashPath.reset();
 }
 
+bool TFSVolumeInfo::IsReadOnly() const {
+  using enum FSInfoVirtualType;
+  switch (fVirtualType) {
+    case None:
+      return IsVolumeReadOnly(VRefNum());
+    case AllCloudAccounts:
+    case AllCloudLibraries:
+    case AllDataSeparatedCloudLibraries:
+    case CloudLibrariesInBackup:
+      return true;
+    default:
+      return false;
+  }
+}
+
 bool TFSVolumeInfo::IsIgnoreOwnership() const {
   bool arePermissionsInUse = false;
   if (!IsVirtual()) _FSGetVolumePermissions(VRefNum(), arePermissionsInUse);

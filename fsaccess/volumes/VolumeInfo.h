@@ -70,7 +70,8 @@ class TFSVolumeInfo : public VolumeRegistry, public ListingSettings, public List
   static int32_t VolumeSuitableAsBackupTarget(QkURLRef url, int16_t vRefNum, bool caseSensitive);
 
   TString GetMountPoint() const;
-  void SetMountPoint();  // reads it again
+  void SetMountPoint();     // reads it again
+  bool IsReadOnly() const;  // as it is mounted now
   bool IsIgnoreOwnership() const;
   bool IsSSD() const;
   bool ShouldUseReadDir() const;

@@ -59,12 +59,9 @@ int32_t TFSVolumeInfo::ReadFormat(QkURLRef root) {
 }
 
 void TFSVolumeInfo::InitializeVirtualVolume(FSInfoVirtualType type) {
-  using enum FSInfoVirtualType;
   fVirtualType = type;
   if (IVolumeDelegate* const delegate = gVolumeDelegate) fRootInfo = delegate->MakeRoot(type);
-  fTraits.fIsReadOnly = type == AllCloudAccounts || type == AllCloudLibraries ||
-                        type == AllDataSeparatedCloudLibraries || type == CloudLibrariesInBackup;
-  fTraits.fWritesStores = type == ProviderDomains;
+  fTraits.fWritesStores = type == FSInfoVirtualType::ProviderDomains;
   SetDeviceThreads();
 }
 

@@ -31,7 +31,7 @@ void Write(const std::vector<Store>& stores) {
 bool TFSVolumeInfo::HasPersistentStores() const {
   if (fVirtualType == FSInfoVirtualType::ProviderDomain) return true;
   if (TQkURLInfo::GetuidToUse() == 0 && !gAllowRootStoreCreation) return false;
-  if (fTraits.fIsReadOnly) return false;
+  if (IsReadOnly()) return false;
   return fTraits.fWritesStores || (!fTraits.fIsLocal && fHoldsHomeFolder);
 }
 

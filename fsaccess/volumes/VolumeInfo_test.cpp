@@ -46,7 +46,7 @@ TEST_F(VolumeInfoAsRoot, ANativeVolumeCanDoAll) {
   EXPECT_EQ(fVolume->GetVolumeFormat(), kVolumeFormatNative);
   const VolumeTraits& traits = fVolume->Traits();
   EXPECT_TRUE(traits.fIsLocal && traits.fWritesStores && traits.fSupportsFileReferenceURLs);
-  EXPECT_FALSE(traits.fIsBootVolume || traits.fOnBootDevice || traits.fIsReadOnly);
+  EXPECT_FALSE(traits.fIsBootVolume || traits.fOnBootDevice || fVolume->IsReadOnly());
   EXPECT_TRUE(fVolume->VolumeSupportsUNIXPermissions() && !fVolume->IsIgnoreOwnership());
 
   const TRef<ZvURL*> root = VolumeRecords::URL(fMount.Path());

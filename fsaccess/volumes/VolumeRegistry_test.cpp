@@ -87,7 +87,7 @@ TEST_F(VolumeRegistryTest, VirtualVolumesOfOneServiceShareItsQueue) {
             "sync queue: vRefNum = 0 '<empty>'");
   EXPECT_EQ(At("/")->GetPropertyUpdateThread()->GetSynchingRuvoQueue()->label(),
             "property queue: vRefNum = " + std::to_string(YjGetBootDrive()) + " (boot) '/'");
-  EXPECT_TRUE(TFSVolumeInfo::GetVolumeInfoFor(AllCloudLibraries)->Traits().fIsReadOnly);
+  EXPECT_TRUE(TFSVolumeInfo::GetVolumeInfoFor(AllCloudLibraries)->IsReadOnly());
 }
 
 TEST_F(VolumeRegistryAsRoot, VolumesOfOneDiskShareTheirQueues) {

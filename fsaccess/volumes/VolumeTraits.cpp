@@ -15,7 +15,6 @@ int32_t VolumeTraits::Read(QkURLRef root) {
   uint64_t flags = 0;
   if (const TRef<QkErrorRef> error = _QkURLGetVolumePropertyFlags(root, ~uint64_t{0}, flags))
     return TranslateQkError(error.get());
-  fIsReadOnly = flags & kVolumeIsReadOnly;
   fIsLocal = flags & kVolumeIsLocal;
   fIsAutomounted = flags & kVolumeIsAutomounted;
   fDontBrowse = flags & (kVolumeIsNotBrowsed | kVolumeIsMobileBackup);

@@ -6,7 +6,6 @@
 #include "platform/items/URL.h"
 
 struct VolumeTraits {
-  bool fIsReadOnly = false;
   bool fIsLocal = false;
   bool fIsAutomounted = false;
   bool fIsAutofs = false;

@@ -28,7 +28,7 @@ int32_t RepairTrash(const TString& path) {
 
 int32_t FindTrash(const TFSVolumeInfo& volume, bool create, TFSInfo::Ptr& trash) {
   const VolumeTraits& traits = volume.Traits();
-  if (traits.fIsReadOnly || !(traits.fIsLocal || volume.fHoldsHomeFolder)) return kStatusNoItem;
+  if (volume.IsReadOnly() || !(traits.fIsLocal || volume.fHoldsHomeFolder)) return kStatusNoItem;
   const TString path = volume.TrashPath(create);
   if (path.IsEmpty()) return kStatusNoItem;
 

@@ -152,7 +152,7 @@ std::optional<Permissions> FixedSet(const Question& q) {
     default:
       break;
   }
-  if (!q.Volume().fIsReadOnly) return std::nullopt;
+  if (!q.Node().VolumeIsReadOnly()) return std::nullopt;
   if (q.Item().IsSharePoint()) return kPermissionAddFiles;
   return kPermissionRead | kPermissionBrowse | kPermissionListContent | kPermissionAddFiles |
          kPermissionTrash | kPermissionDelete | kPermissionPutBack | kHighestByte;

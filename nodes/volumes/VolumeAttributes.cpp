@@ -140,7 +140,8 @@ bool TNode::VolumeHasNoVolumeSizes() const {
 }
 
 bool TNode::VolumeIsReadOnly() const {
-  return HasTrait(*this, &VolumeTraits::fIsReadOnly);
+  const Volume volume = GetVolumeInfo();
+  return volume && volume->IsReadOnly();
 }
 
 bool TNode::VolumeSupportsACLs() const {
@@ -154,7 +155,7 @@ bool TNode::VolumeIsNetworkRemoteDisk() const {
 
 bool TNode::VolumeIsBackupSnapshot() const {
   const Volume volume = GetVolumeInfo();
-  return volume && volume->Traits().fIsReadOnly && volume->VolumeHasBackupRole();
+  return volume && volume->VolumeHasBackupRole() && volume->IsReadOnly();
 }
 
 // -- Leaving

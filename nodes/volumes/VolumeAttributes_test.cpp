@@ -72,6 +72,8 @@ TEST_F(VolumeQuestionsAsRoot, AVolumeAnswersWhatIsAskedAndNoMore) {
             Answer(kHold, kStatusOK));
   EXPECT_EQ(Ask(volume, kVolumeAttributeLocal | kVolumeAttributeBackupImage),
             Answer(kVolumeAttributeLocal, kStatusNoValue));
+  ASSERT_EQ(mount(nullptr, At("disk").c_str(), nullptr, MS_REMOUNT, nullptr), 0);
+  EXPECT_EQ(Ask(volume, kVolumeAttributeReadOnly), Answer(0, kStatusOK));
 }
 
 TEST_F(VolumeQuestionsAsRoot, OneThatAnOperationHoldsRefusesToLeave) {

@@ -33,6 +33,12 @@ int32_t _FSSetVolumePermissions(int16_t volume, bool areInUse) {
   return areInUse ? 0 : kCannotBeSwitched;
 }
 
+bool IsVolumeReadOnly(int16_t volume) {
+  const MountTable::Ptr mounts = MountTable::current();
+  const Mount* const mount = mounts->volume(volume);
+  return mount && mount->hasOption("ro");
+}
+
 bool IsVolumeOnSolidState(int16_t volume) {
   const MountTable::Ptr mounts = MountTable::current();
   const Mount* const mount = mounts->volume(volume);

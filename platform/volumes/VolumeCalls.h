@@ -27,6 +27,7 @@ int16_t YjGetBootDrive();
 int32_t _FSGetVolumePermissions(int16_t volume, bool& areInUse);
 int32_t _FSSetVolumePermissions(int16_t volume, bool areInUse);
 
+bool IsVolumeReadOnly(int16_t volume);
 // Whether all disks of the volume are. False for one without a disk.
 bool IsVolumeOnSolidState(int16_t volume);
 // Whether two volumes have a disk or their file system in common.
