@@ -76,7 +76,7 @@ void TNode::PostFolderSizingTaskRequest(const TNodeTask::Ptr& task, bool force) 
   if (force) {
     node->Set(NodeFlag::kSizingRequested);
   } else if (JoinRequest(*node)) {
-    return;
+    return task->SetRequestStatus(kStatusOK);  // the other request tells the observers
   }
   thread->PostFolderSizingTaskRequest([task] { HandleFolderSizingRequests(task); });
 }

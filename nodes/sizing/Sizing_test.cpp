@@ -147,7 +147,9 @@ TEST_F(SizingTest, ACancelledTaskStillServesTheRequestsThatJoinedIt) {
     {
       const HeldQueue held(Queues(folder).FastQueue());
       task = AskForSize(folder);
-      if (isJoined) AskForSize(folder);
+      if (isJoined) {
+        EXPECT_EQ(AskForSize(folder)->Status(), kStatusOK);
+      }
       task->Cancel();
     }
     EXPECT_EQ(task->Status(), kStatusCancelled);
@@ -206,8 +208,8 @@ TEST_F(SizingTest, SizingAVolumeReadsItsSpace) {
   const TNodePtr volume = Node()->GetVolume(/*byNumber=*/false);
   fClient.Observe(volume, kNotifySelf);
   AskForSize(volume);
+  EXPECT_TRUE(fClient.WaitUntil([&] { return volume->GetVolumeInfo()->GetCapacity() > 0; }));
   EXPECT_TRUE(fClient.WaitUntil([&] { return fRequest->GetTask()->Status() == kStatusOK; }));
-  EXPECT_GT(volume->GetVolumeInfo()->GetCapacity(), 0);
 }
 
 using ProvidedSizingTest = ProviderTest;
