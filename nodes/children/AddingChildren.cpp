@@ -1,5 +1,6 @@
 // Adding nodes to a container, with all that follows from it.
 #include "Storage/PropertyInfo.h"
+#include "events/EventBatch.h"
 #include "foundation/Activity.h"
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
@@ -102,5 +103,8 @@ bool TNode::AddNewChildren(const TNodePtrs& candidates, bool setParent, TNodePtr
 }
 
 void TNode::DiscardCandidates(const TNodePtrs& refused) {
-  for (const TNodePtr& candidate : refused) candidate->RemoveSelf(/*events=*/nullptr);
+  // The super root refuses volumes that are already shown in the folders that hold them.
+  TNodeEventPtrs events;
+  for (const TNodePtr& candidate : refused) candidate->RemoveSelf(&events);
+  events.SendNotifications();
 }

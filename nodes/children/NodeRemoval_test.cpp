@@ -37,6 +37,16 @@ TEST_F(NodeRemovalTest, ANodeIsRemovedOnce) {
   EXPECT_TRUE(Node("top")->CopyChildren().empty());
 }
 
+// The super root may refuse a volume that is shown in the folder above its mount point.
+TEST_F(NodeRemovalTest, ObserversHearOfAChildThatAnotherListRefuses) {
+  const TNodePtr child = FileNode("top/a");
+  NodeClient client;
+  client.Observe(Node("top"));
+  ASSERT_TRUE(client.WaitFor(kEventSyncCompleted));
+  TNode::DiscardCandidates({child});
+  EXPECT_TRUE(client.WaitFor(kEventChildDeleted, child));
+}
+
 TEST_F(NodeRemovalTest, ATreeGoesFromItsLastLeafUp) {
   FileNode("top/tree/a");
   FileNode("top/tree/b/c");
