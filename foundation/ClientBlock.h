@@ -9,6 +9,19 @@
 
 #include "tamsket/Loop.h"
 
+class THeldClientContext {
+ public:
+  explicit THeldClientContext(const NodeClientContext& given) : fContext(given) {
+    if (fContext.retain) fContext.retain(fContext.info);
+  }
+  THeldClientContext(const THeldClientContext&) = delete;
+  ~THeldClientContext() {
+    if (fContext.release) fContext.release(fContext.info);
+  }
+
+  NodeClientContext fContext;
+};
+
 template <class Block>
 class TClientBlock {
  public:
@@ -21,14 +34,9 @@ class TClientBlock {
 
  private:
   struct Held {
-    explicit Held(const Block& given) : block(given) {
-      if (block.context.retain) block.context.retain(block.context.info);
-    }
-    Held(const Held&) = delete;
-    ~Held() {
-      if (block.context.release) block.context.release(block.context.info);
-    }
+    explicit Held(const Block& given) : block(given), context(given.context) {}
     const Block block;
+    const THeldClientContext context;
   };
 
   std::shared_ptr<const Held> fHeld;

@@ -13,12 +13,15 @@
 enum class NodeNotificationOptions : uint32_t {};
 enum class NodeRequestOptions : uint32_t {};
 enum class NodeVKStoreStatus : uint32_t {};
+enum class OperationConflict : uint32_t {};
+enum class OperationOptions : uint32_t {};
 using VKSablewickFlags = NodeCloudStatus;
 
 template <class T>
 concept OptionSet =
     std::same_as<T, NodeNotificationOptions> || std::same_as<T, NodeRequestOptions> ||
-    std::same_as<T, NodeVKStoreStatus> || std::same_as<T, VKSablewickFlags>;
+    std::same_as<T, NodeVKStoreStatus> || std::same_as<T, VKSablewickFlags> ||
+    std::same_as<T, OperationConflict> || std::same_as<T, OperationOptions>;
 
 template <OptionSet T>
 constexpr T operator|(T a, T b) {

@@ -530,6 +530,7 @@ class TFSInfo {
 
   int32_t Delete(bool deleteLocked, bool deleteBusy) const;
   int32_t DeleteDeep1(bool deleteLocked, bool deleteBusy) const;  // -8081 when something stays
+  int32_t DeleteUntilFailure(bool deleteBusy) const;  // deep, and with the status of what stays
   // Deep, and through the helper, if there is one, when the user may not delete the item itself.
   int32_t Delete(IHelper* helper, bool deleteLocked, bool deleteBusy) const;
   int32_t MoveAndRenameTo(const TFSInfo& folder, const TString* newName, TString& path) const;

@@ -18,6 +18,11 @@ class IHelper {
   // Starts the program and has the user authorise it. Comes before any other call.
   virtual int32_t Connect() = 0;
 
+  // These two make an item in a folder, and give its path. The name is as it is to stand on the
+  // disk.
+  virtual int32_t CreateFolder(const TString& folder, const TString& name, TString& path) = 0;
+  virtual int32_t CreateAlias(const TString& folder, const TString& name, const TString& target,
+                              TString& path) = 0;
   virtual int32_t DeletePath(const TString& path, bool deleteLocked, bool deleteBusy) = 0;
   // The name is as it is to stand on the disk.
   virtual int32_t RenamePath(const TString& path, const TString& name, bool setExtensionHidden,
@@ -27,6 +32,8 @@ class IHelper {
   virtual int32_t CreateIconFile(const TString& folder, bool isVolume) = 0;
   virtual int32_t RemoveIconFile(const TString& folder, const TString& iconFile) = 0;
   virtual int32_t RepairTrash(const TString& path) = 0;  // gives it back to the user
+  // Deletes what a copy that was interrupted has left, and will not go on with.
+  virtual int32_t AbortResumableCopy(const TString& path, bool authenticated) = 0;
 };
 
 using HelperMaker = std::unique_ptr<IHelper> (*)(bool elevated);

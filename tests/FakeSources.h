@@ -94,6 +94,10 @@ inline void MaybeThrow() {
 using FakeMaterializer =
     std::function<tamsket::Token(tamsket::Path, bool deep, tamsket::Reply<tamsket::Done>)>;
 
+using FakePreflight =
+    std::function<tamsket::Token(tamsket::Action, std::function<tamsket::Answer(tamsket::Failure)>,
+                                 tamsket::Reply<tamsket::Done>)>;
+
 // A download that is never done: the time limit passes while the reply is kept.
 inline tamsket::Token OutlastTheLimit(tamsket::Path, bool, tamsket::Reply<tamsket::Done> reply) {
   AdvanceClock(gSourceTimeLimit);
@@ -128,6 +132,7 @@ class FakeProviders final : public tamsket::IFileProviders {
   std::atomic<Manner> manner = Manner::Answers;
   std::atomic<int> fetches = 0;
   FakeTable<tamsket::Path> pathsOnDemand;  // by identifier, for items that have no path
+  Locked<FakePreflight> preflight;         // unless a test sets one, all is allowed
   // Unless a test sets one, the dataless attribute is removed at once.
   Locked<FakeMaterializer> materializer;
 
@@ -174,8 +179,10 @@ class FakeProviders final : public tamsket::IFileProviders {
     reply(tamsket::Done());
     return nullptr;
   }
-  tamsket::Token Preflight(tamsket::Action, std::function<tamsket::Answer(tamsket::Failure)>,
+  tamsket::Token Preflight(tamsket::Action action,
+                           std::function<tamsket::Answer(tamsket::Failure)> ask,
                            tamsket::Reply<tamsket::Done> reply) override {
+    if (const auto own = preflight.Get()) return own(action, std::move(ask), std::move(reply));
     reply(tamsket::Done());
     return nullptr;
   }

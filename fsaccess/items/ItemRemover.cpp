@@ -39,7 +39,8 @@ int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, 
   if (depth == Depth::Tree) {
     const TRef<ZvString*> text = ZvString::withFileName(name);
     if (IsApplication(*text, facts) && IsApplicationRunning(place)) return Refuse(kEBUSY);
-    if (IsPackage(*text, facts)) options = {.clearLocks = true, .forceUnlink = true};
+    if (!options.stopAtFailure && IsPackage(*text, facts))
+      options = {.clearLocks = true, .forceUnlink = true};
   }
 
   // A file's other hard links share its locks, so the user's are passed by and not lifted. The
@@ -80,7 +81,9 @@ bool ItemRemover::RemoveContents(const Files::Place& place, const FileStatus& st
     const TreePath::Step step(fPath, entry.name);
     const int32_t result =
         Remove({folder.descriptor(), entry.name}, entry.name, Depth::Tree, options);
-    if (result != 0 && result != kStatusNotFound) areAllGone = false;
+    if (result == 0 || result == kStatusNotFound) continue;
+    areAllGone = false;
+    if (options.stopAtFailure) break;
   }
   return areAllGone;
 }

@@ -21,6 +21,8 @@ class ItemRemover {
   struct Options {
     bool clearLocks = false;   // they are set again on what stays
     bool forceUnlink = false;  // also files that somebody has open
+    // End at the first item that stays, and lift no locks inside a package.
+    bool stopAtFailure = false;
   };
 
   // With the items that a move has copied, whatever is not among them stays.

@@ -10,9 +10,7 @@
 
 namespace {
 
-void AddUpToLimit(int64_t& total, int64_t size) {
-  if (__builtin_add_overflow(total, size, &total)) total = std::numeric_limits<int64_t>::max();
-}
+constexpr double kCompressed = 0.48;
 
 // These say nothing of the item. Without what it holds, the totals would be wrong.
 bool IsShortage(int32_t status) {
@@ -24,6 +22,7 @@ bool IsShortage(int32_t status) {
 void TOperationSizer::Totals::Add(const Totals& more) {
   AddUpToLimit(fLogicalBytes, more.fLogicalBytes);
   AddUpToLimit(fPhysicalBytes, more.fPhysicalBytes);
+  AddUpToLimit(fEstimatedBytes, more.fEstimatedBytes);
   fFSItems += more.fFSItems;
   fUserVisibleItems += more.fUserVisibleItems;
   fFolders += more.fFolders;
@@ -61,14 +60,26 @@ int32_t TOperationSizer::SizeItem(QkURLRef item, QkURLRef destination, SkipFilte
 bool TOperationSizer::ComputeSizeWithTimeout(uint64_t limit) {
   TQkURLInfo& source = *fParams.fSource;
   if (source.IsDirectory() && fCompanion) fCompanion->NewIteration(source);
-  AccumulateSize(source, /*isHardLinkSeen=*/false);
-  if (!source.IsDirectory()) return false;
 
-  fIterator.emplace(source, TDeepQkURLIterator::Options{
-                                .keys = TQkURLInfo::GetSizerPropertyKeys(),
-                                .hardLinks = fParams.fRecordHardLinks ? &fHardLinks : nullptr,
-                                .kind = CopyOperationKind::Sizing});
-  return ResumeSizing(limit);
+  TDeepQkURLIterator::Options options = {
+      .keys = TQkURLInfo::GetSizerPropertyKeys(),
+      .hardLinks = fParams.fRecordHardLinks ? &fHardLinks : nullptr,
+      .kind = CopyOperationKind::Sizing};
+  if (fChecks) {
+    options.keys = TQkURLInfo::GetBasicInfoPropertyKeys();
+    options.clones = fChecks->Wanted().clones;
+    options.destination = fChecks->Wanted().destination;
+    options.mapToDestination = options.merge = fChecks->IsMerging();
+  }
+  fIterator.emplace(source, std::move(options));
+  const TQkURLInfo::Ptr counterpart =
+      fChecks && fChecks->IsMerging() ? fIterator->MapSourceToDestination(source) : nullptr;
+  TDeepQkURLIterator::Step first;
+  first.destinationMatch = counterpart;
+  Count(fParams.fSource, first);
+  const bool hasMore = source.IsDirectory() && ResumeSizing(fChecks ? 0 : limit);
+  if (fChecks) fChecks->Finish();
+  return hasMore;
 }
 
 bool TOperationSizer::ResumeSizing(uint64_t limit) {
@@ -88,6 +99,7 @@ bool TOperationSizer::ResumeSizing(uint64_t limit) {
 bool TOperationSizer::SizeNextItem() {
   TDeepQkURLIterator::Step step;
   const int32_t status = fIterator->Next(fItem, step);
+  if (fChecks && step.unmatchedDestination) fChecks->NoteUnmatched(*step.unmatchedDestination);
   if (fCompanion) {
     if (status == kStatusDataless) fCompanion->SetContainsDatalessFolders();
     for (int level = 0; level < step.popped; ++level) fCompanion->FinishIteration();
@@ -107,7 +119,7 @@ bool TOperationSizer::SizeNextItem() {
   }
 
   const bool isCounted = step.pushed > 0 && fCompanion && fCompanion->NewIteration(*fItem);
-  if (!isCounted) AccumulateSize(*fItem, step.isRepeatedHardlink);
+  if (!isCounted) Count(fItem, step);
   if (fItem->IsDirectory() && !fItem->IsPackage() && fItem->IsDataless()) {
     fContainsDatalessFolders = true;
     if (fCompanion) fCompanion->SetContainsDatalessFolders();
@@ -125,26 +137,48 @@ bool TOperationSizer::ShouldSkip() const {
          (fItem->IsDirectory() && fItem->IsTrash());
 }
 
-void TOperationSizer::AccumulateSize(TQkURLInfo& item, bool isHardLinkSeen) {
-  const bool isOutOfSight =
-      fIterator && (fIterator->IsInPackage() || fIterator->IsInsideInvisible());
+void TOperationSizer::Count(const TQkURLInfo::Ptr& item, const TDeepQkURLIterator::Step& step) {
+  const bool isClone = step.isKnownClone && fChecks && !fChecks->Wanted().countSeenClones;
+  const int64_t size = AccumulateSize(*item, step.isRepeatedHardlink, isClone);
+  const bool isSource = item == fParams.fSource;
+  if (fChecks && !(item->IsDirectory() && item->IsTrash())) {
+    const TCopyChecks::Place place = {.isSource = isSource,
+                                      .isInPackage = !isSource && fIterator->IsInPackage()};
+    fChecks->Check(*item, place, size, step.destinationMatch);
+  }
+  if (fParams.fProgressHandler) fParams.fProgressHandler(*item, fTotals);
+}
+
+int64_t TOperationSizer::AccumulateSize(TQkURLInfo& item, bool isHardLinkSeen, bool isCloneSeen) {
+  const bool isOutOfSight = fIterator->IsInPackage() || fIterator->IsInsideInvisible();
   if (!isOutOfSight && item.IsVisible()) ++fTotals.fUserVisibleItems;
   ++fTotals.fFSItems;
-  if (isHardLinkSeen) return;
+  if (isHardLinkSeen) return 0;
   if (item.IsDirectory()) {
     if (!item.IsTrash()) ++fTotals.fFolders;
-    return;
+    return 0;
   }
+  if (isCloneSeen) return 0;
 
   const int64_t data = item.IsFault() && !item.IsDataless() && !OstrelDriveYBFSEnabled()
                            ? item.SablewickLogicalSize()
                            : item.GetNumericalProperty(kQkURLFileSizeKey);
+  const int64_t fork = item.GetNumericalProperty(_kQkURLFileSizeOfResourceForkKey);
+  int64_t size = 0;
   if (data > 0) {
-    const int64_t allocated = item.GetNumericalProperty(kQkURLFileAllocatedSizeKey);
-    fTotals.Add({.fLogicalBytes = data, .fPhysicalBytes = Rounded(allocated)});
+    // A copy has its own holes and compression, if any.
+    const int64_t taken = fChecks ? data : item.GetNumericalProperty(kQkURLFileAllocatedSizeKey);
+    const auto estimated = item.IsCompressed() ? static_cast<int64_t>(kCompressed * data) : data;
+    AddUpToLimit(size, Rounded(taken));
+    fTotals.Add({.fLogicalBytes = data, .fEstimatedBytes = estimated});
   }
-  if (const int64_t fork = item.GetNumericalProperty(_kQkURLFileSizeOfResourceForkKey); fork > 0)
-    fTotals.Add({.fLogicalBytes = fork, .fPhysicalBytes = Rounded(fork)});
+  if (fork > 0) {
+    AddUpToLimit(size, Rounded(fork));
+    fTotals.Add({.fLogicalBytes = fork, .fEstimatedBytes = fork});
+  }
+  fTotals.Add({.fPhysicalBytes = size});
+  if (fChecks) fChecks->NoteFileSize(std::max(data, fork));
+  return size;
 }
 
 // Down where rounding up would overflow.

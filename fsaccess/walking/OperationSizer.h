@@ -1,7 +1,6 @@
 // TOperationSizer walks an item and adds up its bytes and items. It can run to the end in one call,
 // or in slices of limited time. One thread at a time.
-// LATER(operations): what a copy needs of it: the preflight with its conflicts and merge counts,
-// and progress reports.
+// With TCopyChecks it also finds out what a copy or a move will run into.
 #pragma once
 
 #include <cstdint>
@@ -9,6 +8,7 @@
 #include <memory>
 #include <optional>
 
+#include "fsaccess/walking/CopyChecks.h"
 #include "fsaccess/walking/DeepURLIterator.h"
 
 // Follows the walk from folder to folder.
@@ -31,6 +31,10 @@ class TOperationSizer {
   using SkipFilter = std::function<bool(QkURLRef item, QkURLRef folder)>;
   using CancelHandler = std::function<bool()>;  // asked after each item; true stops the walk
 
+  struct Totals;
+  // Hears of each item in turn.
+  using ProgressHandler = std::function<void(const TQkURLInfo& item, const Totals& totals)>;
+
   struct TOperationSizerParams {
     TQkURLInfo::Ptr fSource;
     uint64_t fBlockSize = 0;           // physical sizes are rounded up to it
@@ -38,12 +42,14 @@ class TOperationSizer {
     bool fContinueOnErrors = true;     // pass over what may not be read
     SkipFilter fSkipFilter = nullptr;  // with one, trashes are left out too
     CancelHandler fCancelHandler = nullptr;
+    ProgressHandler fProgressHandler = nullptr;
   };
 
   // The source is among the items.
   struct Totals {
     int64_t fLogicalBytes = 0;
     int64_t fPhysicalBytes = 0;
+    int64_t fEstimatedBytes = 0;  // a compressed file takes about half of its size
     int64_t fFSItems = 0;
     int64_t fUserVisibleItems = 0;  // not those in packages and in invisible folders
     // A companion that counts a folder leaves these alone.
@@ -63,6 +69,8 @@ class TOperationSizer {
 
   // Before the walk begins. The companion outlives the walk, and may add to the totals.
   void SetCompanion(TQkURLIteratorCompanion* companion) { fCompanion = companion; }
+  // The same for checks, whose walk is not sliced.
+  void SetCopyChecks(TCopyChecks* checks) { fChecks = checks; }
 
   // Call the first once, then the second while the answer is true: more remains. The limit is in
   // microseconds, and 0 is none.
@@ -76,11 +84,14 @@ class TOperationSizer {
  private:
   bool SizeNextItem();  // false at the end
   bool ShouldSkip() const;
-  void AccumulateSize(TQkURLInfo& item, bool isHardLinkSeen);
+  // Gives what the item takes.
+  int64_t AccumulateSize(TQkURLInfo& item, bool isHardLinkSeen, bool isCloneSeen);
+  void Count(const TQkURLInfo::Ptr& item, const TDeepQkURLIterator::Step& step);
   int64_t Rounded(int64_t size) const;
 
   const TOperationSizerParams fParams;
   TQkURLIteratorCompanion* fCompanion = nullptr;
+  TCopyChecks* fChecks = nullptr;
   TDeepQkURLIterator::HardLinkSet fHardLinks;
   std::optional<TDeepQkURLIterator> fIterator;
   const TQkURLInfo::Ptr fItem = std::make_shared<TQkURLInfo>();  // bound to each item in turn

@@ -1,9 +1,8 @@
 #include "fsaccess/walking/OperationSizer.h"
 
-#include <sys/resource.h>
-
 #include "fsaccess/items/ItemTest.h"
 #include "tamsket/Status.h"
+#include "tests/NewProcess.h"
 
 namespace {
 
@@ -60,14 +59,12 @@ TEST_F(OperationSizerTest, AnErrorEndsTheWalkOfWhoMustHaveAll) {
 }
 
 TEST_F(OperationSizerTest, AFolderDoesNotSeemEmptyForWantOfDescriptors) {
+  if (kSanitizerNeedsDescriptors) GTEST_SKIP() << "the sanitizer needs free descriptors";
   File("a/one", "12345");
   TOperationSizer sizer({.fSource = Item("a")});
-  rlimit usual;
-  getrlimit(RLIMIT_NOFILE, &usual);
-  const rlimit none = {0, usual.rlim_max};
-  setrlimit(RLIMIT_NOFILE, &none);
+  const UsedUp descriptors(RLIMIT_NOFILE);
   EXPECT_FALSE(sizer.ComputeSizeWithTimeout(0));
-  setrlimit(RLIMIT_NOFILE, &usual);
+  descriptors.End();
   EXPECT_EQ(sizer.Status(), kStatusTooManyOpenFiles);
 }
 

@@ -1,5 +1,6 @@
 // Deleting a record's item. ItemRemover.h has the rules on locks, open files, packages, symlinks
 // and mount points.
+#include "foundation/StatusTranslation.h"
 #include "fsaccess/items/ItemRemover.h"
 #include "fsinfo/FSInfo.h"
 #include "fsinfo/Helper.h"
@@ -18,6 +19,15 @@ int32_t TFSInfo::DeleteDeep1(bool deleteLocked, bool deleteBusy) const {
   if (IsBusyApplication()) return kStatusApplicationRuns;
   return ItemRemover().RemoveTree(item.place(),
                                   {.clearLocks = deleteLocked, .forceUnlink = deleteBusy});
+}
+
+int32_t TFSInfo::DeleteUntilFailure(bool deleteBusy) const {
+  ReachedItem item;
+  if (const int32_t status = ReachItemOf(*this, item)) return status;
+  ItemRemover remover;
+  const int32_t status =
+      remover.RemoveTree(item.place(), {.forceUnlink = deleteBusy, .stopAtFailure = true});
+  return status == kStatusNotDeleted ? TranslatePOSIXError(remover.FirstError(), nullptr) : status;
 }
 
 int32_t TFSInfo::Delete(IHelper* helper, bool deleteLocked, bool deleteBusy) const {

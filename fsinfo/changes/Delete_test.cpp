@@ -1,7 +1,7 @@
 #include <fstream>
 
-#include "fsinfo/Helper.h"
 #include "fsinfo/changes/ChangeTest.h"
+#include "tests/FakeHelper.h"
 #include "tests/MountedVolume.h"
 #include "tests/RunningProgram.h"
 
@@ -95,16 +95,10 @@ TEST_F(DeleteTest, ARunningApplicationStays) {
   EXPECT_TRUE(Has("a.app/sleep"));
 }
 
-class MockHelper : public IHelper {
+class MockHelper : public FakeHelper {
  public:
   MOCK_METHOD(int32_t, Connect, (), (override));
   MOCK_METHOD(int32_t, DeletePath, (const TString&, bool, bool), (override));
-  MOCK_METHOD(int32_t, SetLabel, (QkURLRef, const TString&, int16_t), (override));
-  MOCK_METHOD(int32_t, SetAppCategories, (const TString&, QkArrayRef), (override));
-  MOCK_METHOD(int32_t, CreateIconFile, (const TString&, bool), (override));
-  MOCK_METHOD(int32_t, RenamePath, (const TString&, const TString&, bool, bool), (override));
-  MOCK_METHOD(int32_t, RemoveIconFile, (const TString&, const TString&), (override));
-  MOCK_METHOD(int32_t, RepairTrash, (const TString&), (override));
 };
 
 TEST_F(DeleteTest, TheHelperIsAskedWhenTheItemItselfIsRefused) {

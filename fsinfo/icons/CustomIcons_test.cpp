@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "fsinfo/Helper.h"
 #include "fsinfo/RecordTest.h"
 #include "platform/icons/ItemIcons.h"
 #include "platform/icons/StoredIcon.h"
 #include "tamsket/PropertyCodes.h"
+#include "tests/FakeHelper.h"
 #include "tests/FileSizeLimit.h"
 #include "tests/HomeFolder.h"
 #include "tests/InterceptedCalls.h"
@@ -234,7 +234,7 @@ TEST_F(CustomIconsTest, ABurnFolderGetsBothFilesOrNeither) {
 }
 
 // Notes what it is asked, and makes the icon file as the helper program would.
-class IconHelper final : public IHelper {
+class IconHelper final : public FakeHelper {
  public:
   static inline std::vector<std::string>& sCalls = *new std::vector<std::string>;
 
@@ -248,12 +248,8 @@ class IconHelper final : public IHelper {
     std::ofstream(folder.Str() + "/" + kFolderIconFileName);
     return Note(isVolume ? "create for a volume" : "create");
   }
-  int32_t RenamePath(const TString&, const TString&, bool, bool) override { return Note("rename"); }
   int32_t RemoveIconFile(const TString&, const TString&) override { return Note("remove"); }
   int32_t DeletePath(const TString&, bool, bool) override { return Note("delete"); }
-  int32_t SetLabel(QkURLRef, const TString&, int16_t) override { return kStatusNotSupported; }
-  int32_t SetAppCategories(const TString&, QkArrayRef) override { return kStatusNotSupported; }
-  int32_t RepairTrash(const TString&) override { return kStatusNotSupported; }
 
  private:
   static int32_t Note(const char* call) {

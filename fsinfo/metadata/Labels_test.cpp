@@ -1,7 +1,7 @@
-#include "fsinfo/Helper.h"
 #include "fsinfo/metadata/MetadataTest.h"
 #include "fsinfo/metadata/QueryHits.h"
 #include "platform/lists/SharedFileList.h"
+#include "tests/FakeHelper.h"
 
 namespace {
 
@@ -16,17 +16,11 @@ constexpr int16_t kRed = 6;
 auto& gNotices = *new std::vector<std::pair<int16_t, PwItemRef>>;
 auto& gHelperCalls = *new std::vector<std::string>;
 
-class RecordingHelper final : public IHelper {
+class RecordingHelper final : public FakeHelper {
   int32_t Connect() override { return Note("connect"); }
   int32_t SetLabel(QkURLRef, const TString& path, int16_t label) override {
     return Note(path.Str() + " " + std::to_string(label));
   }
-  int32_t DeletePath(const TString&, bool, bool) override { return Note("other"); }
-  int32_t SetAppCategories(const TString&, QkArrayRef) override { return Note("other"); }
-  int32_t CreateIconFile(const TString&, bool) override { return Note("other"); }
-  int32_t RenamePath(const TString&, const TString&, bool, bool) override { return Note("other"); }
-  int32_t RemoveIconFile(const TString&, const TString&) override { return Note("other"); }
-  int32_t RepairTrash(const TString&) override { return Note("other"); }
 
   static int32_t Note(std::string call) {
     gHelperCalls.push_back(std::move(call));

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "fsinfo/Helper.h"
 #include "fsinfo/RecordTest.h"
 #include "tamsket/Sources.h"
+#include "tests/FakeHelper.h"
 #include "tests/NewProcess.h"
 #include "tests/RunningProgram.h"
 
@@ -10,16 +10,10 @@ namespace {
 
 using testing::Return;
 
-class MockHelper final : public IHelper {
+class MockHelper final : public FakeHelper {
  public:
-  MOCK_METHOD(int32_t, Connect, ());
-  MOCK_METHOD(int32_t, DeletePath, (const TString&, bool, bool));
-  MOCK_METHOD(int32_t, SetLabel, (QkURLRef, const TString&, int16_t));
-  MOCK_METHOD(int32_t, SetAppCategories, (const TString&, QkArrayRef));
-  MOCK_METHOD(int32_t, CreateIconFile, (const TString&, bool));
-  MOCK_METHOD(int32_t, RenamePath, (const TString&, const TString&, bool, bool));
-  MOCK_METHOD(int32_t, RemoveIconFile, (const TString&, const TString&));
-  MOCK_METHOD(int32_t, RepairTrash, (const TString&));
+  MOCK_METHOD(int32_t, Connect, (), (override));
+  MOCK_METHOD(int32_t, SetAppCategories, (const TString&, QkArrayRef), (override));
 };
 
 class OnePolicyForAll final : public tamsket::IApplicationRules {

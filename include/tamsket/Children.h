@@ -13,6 +13,7 @@
 #include "tamsket/RequestOptions.h"
 #include "tamsket/Status.h"
 #include "tamsket/Tasks.h"
+#include "tamsket/UniqueNames.h"
 
 VK_BEGIN_C
 
@@ -78,6 +79,46 @@ VK_EXPORT VKStatus NodeCopyEnumeratorError(NodeRef folder, QkErrorRef* error);
 // the child, or null.
 VK_EXPORT VKStatus NodeCopyChildFromName(NodeRef folder, QkStringRef name, NodeRef* child,
                                          NodeRequestRef request);
+
+// -- New items
+//
+// Each makes an item in a folder, on the disk and in the graph. "/" in a name is stored as ":".
+// When the name is taken, `uniqueName` gives others; without it, the answer is kStatusExists. The
+// properties, which may be null, are set on the new item. The answer for what is no folder is
+// kStatusNoContainer.
+//
+// With a request, a task makes the item. The call answers 0 and null, and the task's status and
+// node are the result.
+
+VK_EXPORT VKStatus NodeCreateNewFolder(NodeRef folder, QkStringRef name,
+                                       NodeUniqueNameCallback uniqueName,
+                                       PropertyListRef properties, NodeRef* child,
+                                       NodeRequestRef request, NodeRequestOptions options);
+
+// An alias file, which finds its target also after that has moved.
+VK_EXPORT VKStatus NodeCreateNewAlias(NodeRef folder, QkStringRef name,
+                                      NodeUniqueNameCallback uniqueName, PropertyListRef properties,
+                                      NodeRef target, NodeRef* child, NodeRequestRef request,
+                                      NodeRequestOptions options);
+
+// A file that leads to a URL. Its name gets the fitting extension.
+VK_EXPORT VKStatus NodeCreateNewLocation(NodeRef folder, QkStringRef name,
+                                         NodeUniqueNameCallback uniqueName,
+                                         PropertyListRef properties, QkURLRef url, NodeRef* child,
+                                         NodeRequestRef request, NodeRequestOptions options);
+
+// A file that keeps dragged data: a dictionary of data, whose keys are the four bytes of a code.
+VK_EXPORT VKStatus NodeCreateNewClipping(NodeRef folder, QkStringRef name,
+                                         NodeUniqueNameCallback uniqueName,
+                                         PropertyListRef properties, uint32_t type,
+                                         QkDictionaryRef contents, NodeRef* child,
+                                         NodeRequestRef request, NodeRequestOptions options);
+
+// An empty file. Until it is marked as complete (Tags.h), it counts as one that is being written.
+VK_EXPORT VKStatus NodeCreateNewFile(NodeRef folder, QkStringRef name,
+                                     NodeUniqueNameCallback uniqueName, PropertyListRef properties,
+                                     NodeRef* child, NodeRequestRef request,
+                                     NodeRequestOptions options);
 
 // -- Entries of the sidebar
 //

@@ -17,7 +17,6 @@
 #include "tamsket/PropertyCodes.h"
 #include "tamsket/RequestOptions.h"
 #include "tamsket/Status.h"
-#include "tamsket/UniqueNames.h"
 
 // -- What a registration asks for. Combine the options with `|`.
 //
@@ -237,35 +236,29 @@ VK_EXPORT VKStatus NodeEventCopyFSPermissionInfo(NodeEventRef event, FSPermissio
 // Names one report that waits for its reply. It is never 0 and never used again.
 typedef uint64_t NodeReplyHandle;
 
-// The reply to an error or a conflict. The library cancels when nobody is left to ask.
-typedef uint32_t OperationResolution;
-VK_CONSTANT(OperationResolution, kResolutionNone, 0);
-VK_CONSTANT(OperationResolution, kResolutionCancel, 5);
-
-// Lets the operation go on whose report waits for this reply, once the resolution is written.
-// kStatusBadParameter when none waits for it any more.
+// Lets the operation go on whose report waits for this reply. Write the answer into the error
+// record first. kStatusBadParameter when nothing waits for the reply any more.
 VK_EXPORT VKStatus NodeEventPostReply(NodeReplyHandle reply);
 
-struct OperationStatus;
+// The next ones answer kStatusNoValue, and null, for events of other kinds. What they give stands
+// in Operations.h, and may be null.
+struct OperationErrorRecord;
+struct OperationIterator;
+struct OperationOptionsBlock;
 
-// What a client and a running operation share. The client owns it, zeroes what it does not use, and
-// keeps it as long as the operation and its events live.
-typedef struct OperationOptionsBlock {
-  void* info;                      // the client's own
-  uint8_t cancelled;               // 1 asks the operation to stop
-  struct OperationStatus* status;  // the initial status, and where an event's status is copied to
-  uint32_t reserved1;
-  uint32_t statusInterval;  // the least time between status reports, in sixtieths of a second
-  NodeReplyHandle reply;    // the library's: the report that waits, or 0
-  OpaqueEventQueue eventQueue;
-  NodeWakeCallback wake;  // called on the operation's thread after each event
-  NodeUniqueNameCallback uniqueName;
-  void* reserved2;
-  const NodeEventHandlerBlock* handler;  // gets the operation's events when they are dispatched
-} OperationOptionsBlock;
+// The options block of an operation that has ended, reports its status or waits for a reply. First
+// the operation's status is copied to where the block's `status` points.
+VK_EXPORT VKStatus NodeEventGetMonitor(NodeEventRef event, struct OperationOptionsBlock** options);
 
-// The options block of an operation that has ended, reports its status or waits for a reply. It may
-// be null. Others answer kStatusNoValue, and null.
-VK_EXPORT VKStatus NodeEventGetMonitor(NodeEventRef event, OperationOptionsBlock** options);
+// What the operation asks; null when it waits for no reply.
+VK_EXPORT VKStatus NodeEventGetErrorRecord(NodeEventRef event,
+                                           struct OperationErrorRecord** question);
+
+// The records whose conflicts are reported; null when none are.
+VK_EXPORT VKStatus NodeEventGetOperationIterator(NodeEventRef event,
+                                                 struct OperationIterator** records);
+
+// The kind of the request that the operation is at; 0 when it takes none.
+VK_EXPORT VKStatus NodeEventGetSuboperation(NodeEventRef event, uint32_t* kind);
 
 VK_END_C

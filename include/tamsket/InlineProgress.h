@@ -31,9 +31,15 @@ VK_EXPORT extern const QkStringRef kNodeInlineProgressUserDownloadKey;  // the u
 // A picture of the item. It may be absent.
 VK_EXPORT extern const QkStringRef kNodeInlineProgressImageKey;
 
-// A string, such as the one below. It may be absent.
-// LATER(operations): the types of cloud and peer transfers, and their sub-operations.
+// A string: one of the three below. It may be absent.
 VK_EXPORT extern const QkStringRef kNodeInlineProgressOperationTypeKey;
 VK_EXPORT extern const QkStringRef kNodeInlineProgressCopyOperation;
+VK_EXPORT extern const QkStringRef kNodeInlineProgressUbiquityOperation;  // with the cloud
+VK_EXPORT extern const QkStringRef kNodeInlineProgressSkimletOperation;   // with another machine
+
+// Reserved: the dictionary does not say which way a transfer goes.
+VK_EXPORT extern const QkStringRef kNodeInlineProgressSubOperationTypeKey;
+VK_EXPORT extern const QkStringRef kNodeInlineProgressUbiquityDownloadSubOperation;
+VK_EXPORT extern const QkStringRef kNodeInlineProgressUbiquityUploadSubOperation;
 
 VK_END_C

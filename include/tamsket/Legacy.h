@@ -78,7 +78,9 @@ VK_EXPORT VKStatus NodeFindChildNew(NodeRef folder, size_t length, const uint16_
 VK_EXPORT VKStatus NodeHasChildNew(NodeRef folder, size_t length, const uint16_t* name,
                                    bool* hasChild);
 
-// LATER(operations): NodeCreateNewContainerInNew.
+// NodeCreateNewFolder
+VK_EXPORT VKStatus NodeCreateNewContainerInNew(NodeRef folder, size_t length, const uint16_t* name,
+                                               PropertyListRef properties, NodeRef* child);
 
 // -- Paths, URLs and aliases (Paths.h)
 

@@ -87,6 +87,7 @@ VK_EXPORT bool NodeIsQueryHitsContainer(NodeRef node);
 VK_EXPORT bool NodeIsOnSSD(NodeRef node);
 // Whether it lies on a volume that the system started from and keeps read-only.
 VK_EXPORT bool NodeIsOnReadOnlySystemVolume(NodeRef node);
+// Mounts below /dev, /proc, /run and /sys count as part of the volume around them.
 VK_EXPORT bool NodesOnSameVolume(NodeRef a, NodeRef b);
 
 // -- Ordering nodes
@@ -151,7 +152,8 @@ VK_EXPORT VKStatus _NodeCreateBookmarkFile(QkURLRef target, QkURLRef folder, QkS
 // for every node and without one.
 VK_EXPORT VKStatus NodeGetNameSyntaxHint(NodeRef node, uint64_t* hint);
 
-// LATER(operations): NodeInlineProgressCancel.
+// Asks the program that copies or transfers the item to stop, if it can (prInlineProgress).
+VK_EXPORT void NodeInlineProgressCancel(NodeRef node);
 
 // -- Replicas
 //

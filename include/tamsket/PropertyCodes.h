@@ -23,7 +23,7 @@ VK_ENUM(VKPropertyCode){
 
     // -- Names
     prName = VK_CODE('p', 'n', 'a', 'm'),                   // string, settable
-    prDisplayName = VK_CODE('d', 'n', 'a', 'm'),            // string, as the user reads it
+    prDisplayName = VK_CODE('d', 'n', 'a', 'm'),            // string: without a hidden extension
     prIsExtensionHidden = VK_CODE('h', 'e', 'x', 't'),      // bool, settable
     prCanSetExtensionHidden = VK_CODE('c', 's', 'e', 'h'),  // bool
     prPath = VK_CODE('p', 'a', 't', 'h'),                   // string
@@ -31,7 +31,7 @@ VK_ENUM(VKPropertyCode){
 
     // -- What the item is
     prKind = VK_CODE('k', 'i', 'n', 'd'),                   // string, as the user reads it
-    prKindWithoutPlatform = VK_CODE('k', 'i', 'p', 'l'),    // string: the same
+    prKindWithoutPlatform = VK_CODE('k', 'i', 'p', 'l'),    // string: the same; events name it
     prTypeIdentifier = VK_CODE('z', 'b', 'i', 'd'),         // string: a MIME type
     prZbType = VK_CODE('z', 'b', 't', 'p'),                 // object: the type ["identifier"]
     prIsFolder = VK_CODE('i', 's', 'f', 'l'),               // bool
@@ -43,22 +43,23 @@ VK_ENUM(VKPropertyCode){
     prIsResumableCopyTarget = VK_CODE('r', 's', 'm', 'c'),  // bool: its copy can be resumed
     prInlineProgress = VK_CODE('i', 'n', 'p', 'r'),         // dictionary (InlineProgress.h)
 
-    // -- Dates. One that is not known is kMissingDate.
-    prCreationDate = VK_CODE('a', 's', 'c', 'd'),      // date, settable
+    // -- Dates. One that is not known is kMissingDate, unless it says otherwise.
+    prCreationDate = VK_CODE('a', 's', 'c', 'd'),      // date, settable; 0 where none is kept
     prModificationDate = VK_CODE('m', 'o', 'd', 'd'),  // date, settable
-    prDateAdded = VK_CODE('p', 'A', 'd', 'd'),         // date: when it came into its folder
+    prDateAdded = VK_CODE('p', 'A', 'd', 'd'),         // date it was added; 1904-01-01 on Linux
     prLastUsedDate = VK_CODE('l', 'u', 'd', 't'),      // date
 
     // -- Sizes in bytes, and counts. A folder has those of everything in it, once it was sized;
     // until then they are kSizeUnknown.
-    prLogicalSize = VK_CODE('l', 'o', 'g', 's'),               // int64
-    prPhysicalSize = VK_CODE('p', 'h', 'y', 's'),              // int64: what it takes on the disk
+    prLogicalSize = VK_CODE('l', 'o', 'g', 's'),           // int64
+    prPhysicalSize = VK_CODE('p', 'h', 'y', 's'),          // int64: what it takes on the disk
+    prDeepItemCount = VK_CODE('d', 'c', 'n', 't'),         // int64: with the folder itself
+    prDeepVisibleItemCount = VK_CODE('d', 'v', 'c', 't'),  // int64
+    // These four are only those of a file; for a folder they stay kSizeUnknown.
     prDataForkLogicalSize = VK_CODE('d', 'a', 't', 's'),       // int64
     prDataForkPhysicalSize = VK_CODE('d', 'a', 'p', 's'),      // int64
     prResourceForkLogicalSize = VK_CODE('r', 'e', 's', 's'),   // int64
     prResourceForkPhysicalSize = VK_CODE('r', 'e', 'p', 's'),  // int64
-    prDeepItemCount = VK_CODE('d', 'c', 'n', 't'),             // int64
-    prDeepVisibleItemCount = VK_CODE('d', 'v', 'c', 't'),      // int64
     prChildCount = VK_CODE('c', 'h', 'c', 't'),                // int64: direct children only
 
     // -- Owner, rights and locks
@@ -160,7 +161,7 @@ VK_ENUM(VKPropertyCode){
     prOstrelLastShareEditor = VK_CODE('l', 's', 'e', 'd'),    // object: the person who changed it
     prOstrelLastChangedByMe = VK_CODE('l', 's', 'm', 'e'),    // bool
     prKwHighlight = VK_CODE('k', 'w', 'h', 'l'),              // object [VKGetHighlight]
-    prKwHighlightID = VK_CODE('k', 'w', 'h', 'i'),            // string: of the collaboration
+    prKwHighlightID = VK_CODE('k', 'w', 'h', 'i'),            // string: kStatusPending without one
     prOriginatorInfo = VK_CODE('o', 'r', 'i', 'g'),           // object: sender [VKGetAttributes]
 
     // -- The legacy information that travels with an item

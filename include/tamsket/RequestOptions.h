@@ -13,17 +13,16 @@ VK_REQUEST(kNoOptions, 0);
 
 // -- Reading a property
 VK_REQUEST(kOnlyWhatIsKnown, 0x80);            // does not touch the disk
-VK_REQUEST(kFetchNow, 0x40000);                // reads again what is known already
+VK_REQUEST(kFetchNow, 0x40000);                // metadata attributes: reads them again
 VK_REQUEST(kFetchSynchronously, 0x8000000);    // versions; else they are pending
 VK_REQUEST(kCountVisibleOnly, 0x4);            // prChildCount
 VK_REQUEST(kCountKnownChildren, 0x40000000u);  // prChildCount: those that are listed already
 
 // -- Writing a property
-VK_REQUEST(kMayInteract, 0x1);          // ask the user, mount, use the helper
-VK_REQUEST(kElevated, 0x400);           // the helper acts with its own rights
 VK_REQUEST(kDontMarkStoreDirty, 0x80);  // it is written with the folder store's next change
 
-// -- Following an alias, with kMayInteract too
+// -- Following an alias
+VK_REQUEST(kMayInteract, 0x1);  // ask the user, mount
 VK_REQUEST(kLocalVolumesOnly, 0x2);
 VK_REQUEST(kFollowDeeply, 0x8);             // also a target that is an alias
 VK_REQUEST(kRefuseTrashedTarget, 0x20000);  // an alias from or into a trash leads nowhere

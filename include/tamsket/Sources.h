@@ -416,3 +416,6 @@ extern "C" VK_EXPORT const tamsket::Container* VKGetContainer(const void* object
 extern "C" VK_EXPORT const tamsket::Device* VKGetDevice(const void* object);
 extern "C" VK_EXPORT const tamsket::Highlight* VKGetHighlight(const void* object);
 extern "C" VK_EXPORT const tamsket::Attributes* VKGetAttributes(const void* object);
+
+// For WayfenPreflightYBOperation (Operations.h). The caller releases it with QkRelease.
+extern "C" VK_EXPORT class YBActionOperation* VKActionCreate(const tamsket::Action& action);

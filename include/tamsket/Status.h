@@ -16,6 +16,7 @@ VK_CONSTANT(VKStatus, kStatusNameHeldByPlaceholder, -8011);  // of an item in th
 VK_CONSTANT(VKStatus, kStatusWrongType, -8050);              // the value does not convert
 VK_CONSTANT(VKStatus, kStatusNoProperty, -8051);   // the code is not known here, or has no value
 VK_CONSTANT(VKStatus, kStatusNoStore, -8053);      // no folder store holds the node's values
+VK_CONSTANT(VKStatus, kStatusNoContainer, -8055);  // what should hold the item cannot
 VK_CONSTANT(VKStatus, kStatusNoSuchThing, -8056);  // no such clipping, location or special node
 VK_CONSTANT(VKStatus, kStatusNothingChanged, -8057);
 VK_CONSTANT(VKStatus, kStatusNoItem, -8058);  // no such item or URL, or a bad name
@@ -30,13 +31,16 @@ VK_CONSTANT(VKStatus, kStatusNotAlias, -8070);
 VK_CONSTANT(VKStatus, kStatusNoValue, -8072);      // an argument or a value is missing
 VK_CONSTANT(VKStatus, kStatusPending, -8074);      // the value cannot be had without the disk
 VK_CONSTANT(VKStatus, kStatusLockRefused, -8075);  // an operation is at work there
+VK_CONSTANT(VKStatus, kStatusSourceBusy, -8076);   // the same, of an item that is to be worked on
 VK_CONSTANT(VKStatus, kStatusNotClipping, -8078);  // also a damaged location
 VK_CONSTANT(VKStatus, kStatusSystemRestricted, -8079);
+VK_CONSTANT(VKStatus, kStatusOperationEnded, -8080);
 VK_CONSTANT(VKStatus, kStatusNotDeleted, -8081);  // it runs, or something inside it stays
 VK_CONSTANT(VKStatus, kStatusNotFetched, -8086);  // the value is only a guess so far
 VK_CONSTANT(VKStatus, kStatusApplicationRuns, -8087);
 VK_CONSTANT(VKStatus, kStatusNotBackup, -8092);
 VK_CONSTANT(VKStatus, kStatusNotRemovable, -8093);   // from the sidebar
+VK_CONSTANT(VKStatus, kStatusNotClaimed, -8095);     // the contents of the item did not arrive
 VK_CONSTANT(VKStatus, kStatusValueTooLarge, -8096);  // for the folder store
 VK_CONSTANT(VKStatus, kStatusFolderFinished, -8099);
 VK_CONSTANT(VKStatus, kStatusEndOfWalk, -1417);
@@ -44,7 +48,8 @@ VK_CONSTANT(VKStatus, kStatusEndOfWalk, -1417);
 // -- Made from the errors of the system
 
 VK_CONSTANT(VKStatus, kStatusDiskFull, -34);
-VK_CONSTANT(VKStatus, kStatusIOError, -36);  // also any error that says nothing more
+VK_CONSTANT(VKStatus, kStatusNoVolume, -35);  // it has left
+VK_CONSTANT(VKStatus, kStatusIOError, -36);   // also any error that says nothing more
 VK_CONSTANT(VKStatus, kStatusBadFileName, -37);
 VK_CONSTANT(VKStatus, kStatusFileNotOpened, -38);
 VK_CONSTANT(VKStatus, kStatusNoMemory, -41);

@@ -11,6 +11,7 @@
 #include "tamsket/Loop.h"
 #include "tamsket/MainBundle.h"
 #include "tamsket/Node.h"
+#include "tamsket/Operations.h"
 #include "tamsket/Paths.h"
 #include "tamsket/Properties.h"
 #include "tamsket/PropertyList.h"

@@ -1,6 +1,8 @@
 // How the library asks a client for another name when the one for a new item is taken.
 #pragma once
 
+#include "tamsket/Core.h"
+#include "tamsket/Loop.h"
 #include "tamsket/Status.h"
 
 // A name in UTF-16.
@@ -22,3 +24,8 @@ typedef struct NodeNameSyntaxHint {
 typedef VKStatus (*NodeUniqueNameCallback)(const BrindaUniStr255* currentName,
                                            const BrindaUniStr255* suffix, NodeNameSyntaxHint hint,
                                            BrindaUniStr255* newName);
+
+// The same with strings and a context of the client's. The library releases `newName`; null tries
+// the current name again.
+typedef VKStatus (*NodeUniqueNameStringCallback)(QkStringRef currentName, QkStringRef suffix,
+                                                 NodeClientContext* context, QkStringRef* newName);

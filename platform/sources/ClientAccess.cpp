@@ -1,5 +1,5 @@
 // How clients read the struct behind an object.
-#include "platform/sources/SourceValues.h"
+#include "platform/sources/ActionOperation.h"
 
 namespace {
 
@@ -36,4 +36,10 @@ const tamsket::Highlight* VKGetHighlight(const void* object) {
 
 const tamsket::Attributes* VKGetAttributes(const void* object) {
   return ValueBehind<tamsket::Attributes>(object);
+}
+
+YBActionOperation* VKActionCreate(const tamsket::Action& action) try {
+  return YBActionOperation::with(action).detach();
+} catch (const std::exception&) {
+  return nullptr;
 }

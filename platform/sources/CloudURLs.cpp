@@ -89,6 +89,23 @@ TRef<ZvURL*> qx_putBackURLForTrashedItemAtURL(QkURLRef url) {
   return state ? URLFrom(state->putBackPath, /*isDirectory=*/false) : nullptr;
 }
 
+void qx_setPutBackInfoOnItemAtURL(QkURLRef url) {
+  const std::optional<tamsket::Path> path = LogicalPathOf(url);
+  if (!path || !qx_isInMobileDocuments(url)) return;
+  AskSource([&] {
+    RegisteredSources().cloudDrive->NotePutBack(*path);
+    return true;
+  });
+}
+
+bool qx_moveNeedsContents(QkURLRef from, QkURLRef to) {
+  const std::optional<tamsket::Path> oldPath = LogicalPathOf(from);
+  const std::optional<tamsket::Path> newPath = LogicalPathOf(to);
+  if (!oldPath || !newPath || !qx_isInSyncedLocation(from)) return false;
+  return AskSource(
+      [&] { return RegisteredSources().cloudDrive->MoveNeedsContents(*oldPath, *newPath); });
+}
+
 TRef<QkErrorRef> qx_movePromisedItemAtURL(QkURLRef from, QkURLRef to) {
   const auto& source = RegisteredSources().cloudDrive;
   if (!source) return ErrorAbout(from, kENOTSUP);

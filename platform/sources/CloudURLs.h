@@ -24,6 +24,10 @@ TRef<ZvPersonNameComponents*> qx_creatorNameComponents(QkURLRef url);
 // Where an item in the drive's trash came from; null when the drive does not know.
 TRef<ZvURL*> qx_putBackURLForTrashedItemAtURL(QkURLRef url);
 
+// Tells the drive that the item goes to the trash, so that it notes where it was.
+void qx_setPutBackInfoOnItemAtURL(QkURLRef url);
+// Whether the item has to be downloaded before it can move there.
+bool qx_moveNeedsContents(QkURLRef from, QkURLRef to);
 // Moves an item that is not downloaded. Null when that went well. What the source throws is left
 // to the caller, which logs it.
 TRef<QkErrorRef> qx_movePromisedItemAtURL(QkURLRef from, QkURLRef to);

@@ -4,8 +4,6 @@
 // passed. Outside every storage path a fetch answers neither item nor error, inline. After a
 // time-out the fetches of that domain fail at once, for 30 seconds or until its source next
 // answers: a thousand children of a silent provider then cost one limit.
-// LATER(operations): YBActionOperation, which a client makes from a tamsket::Action, and scheduling
-// it through Preflight.
 #pragma once
 
 #include <chrono>

@@ -5,8 +5,9 @@
 #include "platform/items/URL.h"
 #include "platform/objects/Error.h"
 
-// LATER(operations): the calls for deleting, and the questions that pass on MayChange.
+// LATER(copying): the questions that pass on MayChange.
 struct OSQuorvaneClient {
   // An error forbids it.
+  static TRef<QkErrorRef> willDeleteAppAtURL(QkURLRef application);
   static TRef<QkErrorRef> willReplaceAppAtURL(QkURLRef application, QkURLRef with);
 };

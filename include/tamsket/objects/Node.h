@@ -102,8 +102,9 @@ class VK_EXPORT WvNode : public ZvObject {
   virtual TRef<QkDateRef> contentModificationDate() const;
   virtual TRef<QkDateRef> lastUsedDate() const;
   virtual TRef<QkDateRef> fetchLastUsedDate(bool synchronous) const;
-  virtual TRef<QkNumberRef> documentSize() const;    // -1 when it is not known
-  virtual TRef<QkNumberRef> childItemCount() const;  // of the visible ones; null for a file
+  virtual TRef<QkNumberRef> documentSize() const;  // -1 when it is not known
+  // Of the visible ones: negative while it is not known, and null for a file.
+  virtual TRef<QkNumberRef> childItemCount() const;
   // Null when it has none. Each tag has the keys "label", its name, and "color", a number.
   virtual TRef<QkArrayRef> tags() const;
   virtual TRef<QkArrayRef> fetchTags(bool synchronous) const;

@@ -1,0 +1,68 @@
+// What a copy or a move will run into, found out while its items are sized.
+//
+// Give one to a TOperationSizer before the walk begins. It belongs to the walk's thread.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "foundation/OptionSets.h"
+#include "fsaccess/items/URLInfo.h"
+#include "fsaccess/walking/MergeCounts.h"
+#include "tamsket/Operations.h"
+
+class ICloneCache;
+
+class TCopyChecks {
+ public:
+  struct Options {
+    TQkURLInfo::Ptr destination = nullptr;  // the folder that the source goes into
+    bool merge = false;                     // into the folder of the same name that is there
+    ICloneCache* clones = nullptr;          // filled by the walk
+    bool countSeenClones = false;           // though they take no space
+    bool acceptPlaceholders = false;        // of copies that are under way
+    bool checkSourceWritable = false;       // as a move needs
+    bool checkLocks = false;
+    bool reportDataless = false;
+    bool exactDates = true;
+  };
+
+  // Where an item lies.
+  struct Place {
+    bool isSource = false;  // the root of the walk
+    bool isInPackage = false;
+  };
+
+  TCopyChecks(const TQkURLInfo::Ptr& source, Options options);
+
+  const Options& Wanted() const { return fOptions; }
+  bool IsMerging() const { return fIsMerging; }
+
+  // The sizes are what the item takes at the destination. The counterpart may be null.
+  void Check(TQkURLInfo& item, Place place, int64_t size, const TQkURLInfo::Ptr& counterpart);
+  void NoteFileSize(int64_t size) { fLargestFile = std::max(fLargestFile, size); }
+  void NoteUnmatched(const TQkURLInfo& destinationItem);
+  void Finish();  // after the last item
+
+  OperationConflict Conflicts() const { return fConflicts; }
+  int64_t LargestFile() const { return fLargestFile; }
+  const TMergeCounts& Merge() const { return fMerge; }
+
+  // The item belongs to others, so that its copy needs the helper to keep its owners.
+  static constexpr OperationConflict kNeedsOwnerRights{0x80000000};
+
+ private:
+  void CheckRights(TQkURLInfo& item, bool isSource);
+  void CheckMerge(TQkURLInfo& item, Place place, int64_t size, const TQkURLInfo::Ptr& counterpart);
+  MergeRemnant RemnantState(const TQkURLInfo& counterpart) const;
+
+  const TQkURLInfo::Ptr fSource;
+  const Options fOptions;
+  const bool fIsMerging;
+  bool fCanMerge;  // until a pair of different kinds is met
+  std::optional<QkAbsoluteTime>
+      fCheckpoint{};  // of the interrupted copy that the merge goes on with
+  OperationConflict fConflicts = kConflictNone;
+  int64_t fLargestFile = 0;
+  TMergeCounts fMerge;
+};
