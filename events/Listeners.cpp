@@ -59,7 +59,6 @@ int32_t TNode::UnregisterChangeNotification(TClientChangeNotifier* client,
   return kStatusOK;
 }
 
-// LATER(operations): MoveToParent calls this once the node is in its new list.
 void TNode::CarryRegistrationsToNewParent() {
   if (TNotifierList* const list = FindNotifierList()) list->FollowToNewParent();
 }

@@ -21,6 +21,7 @@
 
 class TNodeEventPtr;
 class TNodeTask;
+struct OperationOptionsBlock;
 
 class TNodeEvent {
  public:
@@ -42,8 +43,6 @@ class TNodeEvent {
   TRef<QkFileSecurityRef> CopyPermissions() const;
   // Null unless an operation sent the event.
   OperationOptionsBlock* GetMonitor() const { return fOptionsBlock; }
-  // LATER(operations): GetOperation, GetSuboperation, GetErrorRecord and GetConflictIterator, which
-  // look inside the boxed operation or error record.
 
   // -- Events of nodes (Delivery.cpp)
 
@@ -57,11 +56,9 @@ class TNodeEvent {
   // block's callback is called on this thread.
 
   static void Notify(TNodeEvent event, OperationOptionsBlock& options);
-  // Waits, without a limit, until the client has written `resolution` and posted its reply. When
-  // the context is closed, or the queue goes before the client has seen the event, the resolution
-  // is kResolutionCancel.
-  static void NotifyAndWait(TNodeEvent event, OperationOptionsBlock& options,
-                            OperationResolution& resolution);
+  // Waits, without a limit, until the client has posted its reply. False when none can come: the
+  // context is closed, or the queue went before the client had seen the event.
+  static bool NotifyAndWait(TNodeEvent event, OperationOptionsBlock& options);
 
   // -- The library as its own client (InternalNotifier.cpp)
 

@@ -3,23 +3,12 @@
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
-#include <cstddef>
 #include <mutex>
 #include <vector>
 
 #include "events/Context.h"
 #include "events/EventQueue.h"
-
-// Clients rely on this layout.
-static_assert(sizeof(OperationOptionsBlock) == 80);
-static_assert(offsetof(OperationOptionsBlock, cancelled) == 8);
-static_assert(offsetof(OperationOptionsBlock, status) == 16);
-static_assert(offsetof(OperationOptionsBlock, statusInterval) == 28);
-static_assert(offsetof(OperationOptionsBlock, reply) == 32);
-static_assert(offsetof(OperationOptionsBlock, eventQueue) == 40);
-static_assert(offsetof(OperationOptionsBlock, wake) == 48);
-static_assert(offsetof(OperationOptionsBlock, uniqueName) == 56);
-static_assert(offsetof(OperationOptionsBlock, handler) == 72);
+#include "tamsket/Operations.h"
 
 namespace {
 
@@ -70,6 +59,22 @@ TPendingReply::~TPendingReply() {
   registry.changed.notify_all();
 }
 
+void TPendingReply::NobodyWasTold() {
+  const std::lock_guard guard(PendingReplies().mutex);
+  fIsUnheard = true;
+  if (std::atomic_ref(fOptions.cancelled) && !fOutcome) fOutcome = Outcome::Abandoned;
+}
+
+void TPendingReply::AbandonUnheard(const OperationOptionsBlock& options) {
+  Registry& registry = PendingReplies();
+  const std::lock_guard guard(registry.mutex);
+  for (TPendingReply* const report : registry.reports) {
+    if (&report->fOptions == &options && report->fIsUnheard && !report->fOutcome)
+      report->fOutcome = Outcome::Abandoned;
+  }
+  registry.changed.notify_all();
+}
+
 TPendingReply::Outcome TPendingReply::Wait() {
   Registry& registry = PendingReplies();
   std::unique_lock guard(registry.mutex);
@@ -91,11 +96,10 @@ void TNodeEvent::Notify(TNodeEvent event, OperationOptionsBlock& options) {
   if (TContext::IsOpen()) QueueForClient(std::move(event), options);
 }
 
-void TNodeEvent::NotifyAndWait(TNodeEvent event, OperationOptionsBlock& options,
-                               OperationResolution& resolution) {
+bool TNodeEvent::NotifyAndWait(TNodeEvent event, OperationOptionsBlock& options) {
   TPendingReply reply(options);
   event.fReply = reply.Handle();
-  const bool isAsked = TContext::IsOpen() && QueueForClient(std::move(event), options);
-  // Without a resolution, an operation would go on as if its conflicts were settled.
-  if (!isAsked || reply.Wait() == TPendingReply::Outcome::Abandoned) resolution = kResolutionCancel;
+  if (!TContext::IsOpen() || !QueueForClient(std::move(event), options)) return false;
+  if (!options.eventQueue) reply.NobodyWasTold();
+  return reply.Wait() == TPendingReply::Outcome::Replied;
 }

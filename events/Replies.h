@@ -8,6 +8,8 @@
 
 #include "tamsket/Events.h"
 
+struct OperationOptionsBlock;
+
 class TPendingReply {
  public:
   enum class Outcome {
@@ -29,10 +31,16 @@ class TPendingReply {
   static int32_t PostReply(NodeReplyHandle handle) { return End(handle, Outcome::Replied); }
   static void Abandon(NodeReplyHandle handle) { End(handle, Outcome::Abandoned); }
 
+  // The report went to no queue and no handler. It waits for a client that looks at the slot, but
+  // cancelling the operation abandons it.
+  void NobodyWasTold();
+  static void AbandonUnheard(const OperationOptionsBlock& options);
+
  private:
   static int32_t End(NodeReplyHandle handle, Outcome outcome);
 
   OperationOptionsBlock& fOptions;
   NodeReplyHandle fHandle = 0;
-  std::optional<Outcome> fOutcome;  // guarded by the registry's mutex
+  std::optional<Outcome> fOutcome;  // guarded by the registry's mutex, as the next
+  bool fIsUnheard = false;
 };

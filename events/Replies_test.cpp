@@ -8,11 +8,9 @@
 
 #include "events/Context.h"
 #include "events/EventQueue.h"
-#include "tamsket/Status.h"
+#include "tamsket/Operations.h"
 
 namespace {
-
-constexpr OperationResolution kSomeAnswer = 1;
 
 std::counting_semaphore<> gWakeUps(0);
 
@@ -28,11 +26,10 @@ class RepliesTest : public testing::Test {
     TContext::CountClose();
   }
 
-  // As an operation does. Gives the resolution that it goes on with.
-  std::future<OperationResolution> Ask(OperationResolution& resolution) {
-    return std::async(std::launch::async, [this, &resolution] {
-      TNodeEvent::NotifyAndWait({kEventOperationConflicts, {}}, fOptions, resolution);
-      return resolution;
+  // As an operation does. Tells whether there was a reply.
+  std::future<bool> Ask() {
+    return std::async(std::launch::async, [this] {
+      return TNodeEvent::NotifyAndWait({kEventOperationConflicts, {}}, fOptions);
     });
   }
   TNodeEventPtr Take() {
@@ -45,7 +42,6 @@ class RepliesTest : public testing::Test {
   void RemoveQueue() { TBlockingEventQueue::RemoveClientQueue(fOptions.eventQueue); }
 
   OperationOptionsBlock fOptions = {};
-  OperationResolution fResolution = kResolutionNone;
 };
 
 TEST_F(RepliesTest, AStatusReportIsQueuedThoughItsNotifierIsRegisteredNowhere) {
@@ -58,12 +54,11 @@ TEST_F(RepliesTest, AStatusReportIsQueuedThoughItsNotifierIsRegisteredNowhere) {
 }
 
 TEST_F(RepliesTest, AQuestionTakesOneReply) {
-  auto operation = Ask(fResolution);
+  auto operation = Ask();
   const NodeReplyHandle handle = WaitForEvent()->GetMonitor()->reply;
-  fResolution = kSomeAnswer;
   EXPECT_EQ(TPendingReply::PostReply(handle), kStatusOK);
   EXPECT_EQ(TPendingReply::PostReply(handle), kStatusBadParameter);
-  EXPECT_EQ(operation.get(), kSomeAnswer);
+  EXPECT_TRUE(operation.get());
   EXPECT_EQ(fOptions.reply, 0u);
   EXPECT_EQ(TPendingReply::PostReply(handle), kStatusBadParameter);
   EXPECT_EQ(TPendingReply::PostReply(0), kStatusBadParameter);
@@ -76,8 +71,7 @@ TEST_F(RepliesTest, AReplyMayComeBeforeTheWait) {
 }
 
 TEST_F(RepliesTest, TwoQuestionsOfOneOperationComeOneAfterTheOther) {
-  OperationResolution other = kResolutionNone;
-  const auto first = Ask(fResolution), second = Ask(other);
+  const auto first = Ask(), second = Ask();
   for (int i = 0; i < 2; ++i) {
     const TNodeEventPtr event = WaitForEvent();
     EXPECT_FALSE(Take());
@@ -86,41 +80,52 @@ TEST_F(RepliesTest, TwoQuestionsOfOneOperationComeOneAfterTheOther) {
   }
 }
 
-TEST_F(RepliesTest, AQuestionThatGoesWithItsQueueCancels) {
-  auto operation = Ask(fResolution);
+TEST_F(RepliesTest, AQuestionEndsWithItsQueue) {
+  auto operation = Ask();
   gWakeUps.acquire();
   RemoveQueue();
-  EXPECT_EQ(operation.get(), kResolutionCancel);
+  EXPECT_FALSE(operation.get());
   EXPECT_EQ(fOptions.reply, 0u);
 }
 
-TEST_F(RepliesTest, AQuestionForARemovedQueueCancels) {
+TEST_F(RepliesTest, NobodyIsAskedThroughARemovedQueue) {
   RemoveQueue();
-  EXPECT_EQ(Ask(fResolution).get(), kResolutionCancel);
+  EXPECT_FALSE(Ask().get());
 }
 
-TEST_F(RepliesTest, AQuestionInAClosedContextCancels) {
+TEST_F(RepliesTest, NobodyIsAskedInAClosedContext) {
   TContext::CountClose();
-  EXPECT_EQ(Ask(fResolution).get(), kResolutionCancel);
+  EXPECT_FALSE(Ask().get());
   EXPECT_FALSE(Take());
 }
 
 TEST_F(RepliesTest, AQuestionThatTheClientHasSeenOutlastsItsQueue) {
-  auto operation = Ask(fResolution);
+  auto operation = Ask();
   const NodeReplyHandle handle = WaitForEvent()->GetMonitor()->reply;
   RemoveQueue();
   EXPECT_EQ(TPendingReply::PostReply(handle), kStatusOK);
-  EXPECT_EQ(operation.get(), kResolutionNone);
+  EXPECT_TRUE(operation.get());
 }
 
 TEST_F(RepliesTest, AQuestionWithoutAQueueWaitsForAClientThatPolls) {
   RemoveQueue();
   fOptions.eventQueue = 0;
-  auto operation = Ask(fResolution);
+  auto operation = Ask();
   const std::atomic_ref slot(fOptions.reply);
   while (slot == 0) std::this_thread::yield();
   EXPECT_EQ(TPendingReply::PostReply(slot), kStatusOK);
-  EXPECT_EQ(operation.get(), kResolutionNone);
+  EXPECT_TRUE(operation.get());
+}
+
+TEST_F(RepliesTest, CancellingEndsAQuestionThatReachedNobody) {
+  RemoveQueue();
+  fOptions.eventQueue = 0;
+  auto operation = Ask();
+  while (std::atomic_ref(fOptions.reply) == 0) std::this_thread::yield();
+  std::atomic_ref(fOptions.cancelled) = 1;
+  TPendingReply::AbandonUnheard(fOptions);
+  EXPECT_FALSE(operation.get());
+  EXPECT_FALSE(Ask().get());
 }
 
 }  // namespace

@@ -79,7 +79,6 @@ TNode::~TNode() {
     if (fOverflow->fAliasTarget) SetAliasTarget({}, /*notify=*/false);
   }
   if (fFSInfo->IsApplication()) TRegionRestrictionManager::UnRegisterForRegionRestrictions(this);
-  // LATER(operations): take the node out of the progress map.
   delete fChildrenList.exchange(nullptr);
 }
 
@@ -111,12 +110,18 @@ void TNode::SetFSInfo(TFSInfo::Ptr record, bool keepProviderItem) {
 
 bool TNode::ReplaceFSInfo(const TFSInfo::Ptr& compared, TFSInfo::Ptr record,
                           bool keepProviderItem) {
+  return TakeRecord(record, keepProviderItem,
+                    [&] { return ExchangeRecordAndPlace(record, compared.get()) != nullptr; });
+}
+
+bool TNode::TakeRecord(const TFSInfo::Ptr& record, bool keepProviderItem,
+                       const std::function<bool()>& exchange) {
   const TFSInfo::Ptr before = GetFSInfo();
   const TRef<YBItem*> item = keepProviderItem ? before->GetYBItem() : nullptr;
   const bool hadProvider = item && GetYBProvider();
   const bool changesVolume = IsOnAnotherVolume(*record, *before, GetVolumeInfo());
 
-  if (!ExchangeRecordAndPlace(record, compared.get())) return false;
+  if (!exchange()) return false;
   if (WasReplaced(*before, *record)) ForgetEmptyStoreOf(*before, GetVolumeInfo());
   if (HasMoved(*before, *record)) {
     MoveRecordsBelow();
@@ -250,9 +255,4 @@ void TNode::SetCustomNode(void* data) {
 bool TNode::Set(NodeFlag flag, bool value) {
   const auto bit = static_cast<uint16_t>(flag);
   return (value ? fFlags.fetch_or(bit) : fFlags.fetch_and(static_cast<uint16_t>(~bit))) & bit;
-}
-
-TOperationLock TNode::GetOperationLockState() const {
-  const std::lock_guard guard(InfoLock());
-  return fOverflow ? fOverflow->fOperationLock : TOperationLock();
 }

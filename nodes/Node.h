@@ -12,6 +12,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -26,7 +27,6 @@
 #include "fsinfo/FSInfo.h"
 #include "nodes/NodeFlags.h"
 #include "nodes/NodePtr.h"
-#include "nodes/OperationLock.h"
 #include "tamsket/Events.h"
 #include "tamsket/NodeComparison.h"
 #include "tamsket/Permissions.h"
@@ -46,6 +46,7 @@ class TPropertyInfo;
 class WvVKNode;
 class YBItemDecoration;
 enum VolumeEvent : unsigned long;
+struct TChildCreator;
 struct TNodeOverflow;
 struct TTempProperties;
 struct ZqDesc;
@@ -102,8 +103,6 @@ class TNode {
   // Null unless the node is a container or once was. It lives as long as the node.
   TChildrenList* GetChildrenList() const { return fChildrenList; }
 
-  TOperationLock GetOperationLockState() const;
-
   // The client's own data. Its release callback gets the last one when the node ends.
   void* GetCustomNode() const;
   void SetCustomNode(void* data);
@@ -142,6 +141,14 @@ class TNode {
   bool AddNewChildren(const TNodePtrs& candidates, bool setParent, TNodePtrs& added,
                       TNodePtrs& existing, bool syncMetadataAttributes);
   static void DiscardCandidates(const TNodePtrs& refused);  // by a children list
+
+  // Makes an item in this folder on the disk, and its node, which is announced (ChildCreator.h).
+  int32_t CreateNewChild(const TChildCreator& request, TNodePtr& child);
+
+  // For an item that has moved on the disk, within its volume, and now has the record `moved`. The
+  // node goes along with its children, observers and locks. Gives the node that stands for the item
+  // now, which is another one if a listing has removed this one meanwhile.
+  TNodePtr MoveToParent(const TNodePtr& parent, const TFSInfo::Ptr& moved, TNodeEventPtrs& events);
 
   class StPopulating;  // ChildrenList.h
 
@@ -240,12 +247,10 @@ class TNode {
                                               uint64_t deadline);
   static void DispatchResizeRequestNow(const std::shared_ptr<TNodeTask>& task);
 
-  // Synchronisation keeps away from what an operation works on.
+  // Synchronisation keeps away from what an operation works on (OperationLock.h).
   bool IsSynchingAppropriate() const;
+  bool SynchingSuspended() const;
   bool BeingOperatedOn(bool includeReadersBelow) const;
-  void SuspendSynching();
-  void ResumeSynching();
-  bool SynchingSuspended() const { return GetOperationLockState().fSyncSuspensions != 0; }
 
   bool IsPopulated() const { return Has(NodeFlag::kPopulated) && IsContainer(); }
   bool IsInitialPopulating() const { return Has(NodeFlag::kInitialPopulating) && IsContainer(); }
@@ -661,10 +666,6 @@ class TNode {
   // Something below the folder has changed: it is sized again, if somebody still shows its size.
   void HandleRecursiveListeners();
   bool FSNotificationsSupported() const;
-  // LATER(operations): the progress map calls this when it starts or stops following the folder.
-  bool TestAndSetRegisteredForExternalProgress(bool registered) {
-    return Set(NodeFlag::kRegisteredForProgress, registered);
-  }
 
   // -- Tasks and changes on disk (events/tasks/, events/watching/)
 
@@ -707,6 +708,10 @@ class TNode {
   UnfairLock& InfoLock() const;
   TNodeOverflow& Overflow();  // under the info lock
 
+  // Runs `exchange`, which gives the node the record, and takes along what depends on it. False
+  // when `exchange` says that it did not.
+  bool TakeRecord(const TFSInfo::Ptr& record, bool keepProviderItem,
+                  const std::function<bool()>& exchange);
   // Both give the old record, or null when the new one was refused. The first runs the second under
   // the parent's list lock, so that no search misses the node under its new name.
   TFSInfo::Ptr ExchangeRecordAndPlace(const TFSInfo::Ptr& record, const TFSInfo* compared);

@@ -4,7 +4,6 @@
 #include <memory>
 
 #include "nodes/NodePtr.h"
-#include "nodes/OperationLock.h"
 
 class TNotifierList;
 struct TTempProperties;
@@ -17,7 +16,6 @@ struct TNodeOverflow {
 
   std::shared_ptr<TNotifierList> fNotifierList;  // made once
 
-  TOperationLock fOperationLock;
   std::shared_ptr<const TTempProperties> fTempProperties;
 
   void* fCustomNode = nullptr;  // the client's own

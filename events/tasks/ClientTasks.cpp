@@ -4,6 +4,7 @@
 #include "events/NodeEvent.h"
 #include "events/tasks/CreateChildAtIndex.h"
 #include "events/tasks/TaskHandlers.h"
+#include "nodes/children/ChildCreator.h"
 #include "nodes/objects/ObjectNodes.h"
 #include "platform/metadata/MetadataKeys.h"
 
@@ -148,6 +149,16 @@ int32_t HandleFindChild(const TNodeTask::Ptr& task, const TNodePtr& folder) {
   TNodePtr child;
   const int32_t status =
       folder->FindShownChild(task->Value().As<TString>().value, /*doNotProbe=*/false, child);
+  task->SetNode(std::move(child));
+  return status;
+}
+
+int32_t HandleCreateChild(const TNodeTask::Ptr& task, const TNodePtr& folder) {
+  const TPropertyValue value = task->Value();
+  if (value.ReferenceCountedType() != RefCountedType::ChildCreator) return kStatusNoItem;
+  const TRef<TCountedChildCreator*> request = value.As<TCountedChildCreator*>().value;
+  TNodePtr child;
+  const int32_t status = folder->CreateNewChild(request->fRequest, child);
   task->SetNode(std::move(child));
   return status;
 }

@@ -5,6 +5,7 @@
 #include <mutex>
 #include <utility>
 
+#include "events/ExternalProgress.h"
 #include "events/NotifierList.h"
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
@@ -102,8 +103,10 @@ void ObserveLibraryCollection(const TNodePtr& container) {
 void StartSources(const TNodePtr& node) {
   const Kind kind = node->VirtualType();
   ICloudObservers* const observers = gCloudObservers;
-  // LATER(operations): subscribe a real folder to the progress that other programs publish.
-  if (kind == Kind::None) FetchProviderItem(*node);
+  if (kind == Kind::None) {
+    SubscribeToPublishedProgress(*node);
+    FetchProviderItem(*node);
+  }
   // LATER(searches): start the query of discovered tags for the container of all tags.
   if (kind == Kind::ProviderDomains && observers) ObserveProviders(node, *observers);
   if (kind == Kind::MediaDevices && observers) ObserveDevices(node, *observers);
@@ -120,13 +123,13 @@ void RenewSources(const TNodePtr& node, ExternalRegistration& state) {
   // LATER(network browsers): open the browser of a network container, server or neighbourhood.
 }
 
-// LATER(operations): end the subscription to published progress.
 // LATER(searches): close the query of discovered tags.
 // LATER(network browsers): close the node's browser.
 void StopSources(TNode& node, ExternalRegistration& state) {
   if (!state.fSourcesRun.exchange(false)) return;
   if (state.fSubscribedForFSNotification.exchange(false))
     node.GetChildrenList()->UnsubscribeWithKQueue();
+  UnsubscribeFromPublishedProgress(node);
   Stop(state.ExchangeProvidersObserver(nullptr));
   Stop(state.ExchangeChorviaObserver(nullptr));
 

@@ -21,6 +21,7 @@ int32_t HandleSetPermissionInfo(const TNodeTask::Ptr& task, const TNodePtr& node
 int32_t HandleResolveAlias(const TNodeTask::Ptr& task, const TNodePtr& node);
 int32_t HandleFetchNodeRequest(const TNodeTask::Ptr& task, const TNodePtr& node);
 int32_t HandleFindChild(const TNodeTask::Ptr& task, const TNodePtr& node);
+int32_t HandleCreateChild(const TNodeTask::Ptr& task, const TNodePtr& node);
 int32_t HandleSetAliasTarget(const TNodeTask::Ptr& task, const TNodePtr& node);
 int32_t HandleSetVirtualChildAtIndex(const TNodeTask::Ptr& task, const TNodePtr& node);
 int32_t HandleSetVirtualIndex(const TNodeTask::Ptr& task, const TNodePtr& node);

@@ -71,11 +71,9 @@ constexpr auto kTaskKinds = std::to_array<TTaskKind>({
     {kTaskSetVirtualIndex, kSync, HandleSetVirtualIndex},
     {kTaskFetchPermissionInfo, kSync, HandleFetchPermissionInfo},
     {kTaskSetPermissionInfo, kSync, HandleSetPermissionInfo},
-    // LATER(operations): HandleCreateChild, which calls CreateNewChild with the boxed creator.
-    // It also serves the kinds 25 and 26, which have no names yet.
-    {kTaskCreateFolder, kSync, NotSupported},
-    {kTaskCreateAlias, kSync, NotSupported},
-    {kTaskCreateFile, kSync, NotSupported},
+    {kTaskCreateFolder, kSync, HandleCreateChild},
+    {kTaskCreateAlias, kSync, HandleCreateChild},
+    {kTaskCreateFile, kSync, HandleCreateChild},
     {kTaskEjectVolume, kSync, Call<&TNode::VolumeEject>},
     {kTaskUnmountVolume, kSync, Call<&TNode::VolumeUnmount>},
     // LATER(network browsers): the handlers of the five server actions.

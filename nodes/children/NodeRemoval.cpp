@@ -1,6 +1,7 @@
 // Taking nodes out of the graph, and the walks over children that go with it.
 #include "events/EventBatch.h"
 #include "nodes/children/ChildrenList.h"
+#include "nodes/children/Namesake.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/stores/StorePlaces.h"
 #include "nodes/traits/RegionRestrictions.h"
@@ -42,6 +43,13 @@ void CollectContainers(const TNodePtr& node, bool observedOnly, TNodePtrs& found
 }
 
 }  // namespace
+
+void RemoveNamesake(const TNodePtr& folder, const TString& name, const TNode* owner,
+                    TNodeEventPtrs& events) {
+  const TNodePtr namesake = folder ? folder->FindChildButDontSynchronize(name) : nullptr;
+  if (namesake && namesake != owner && !namesake->IsVolume())
+    namesake->Remove(/*removeStoreProperties=*/false, &events);
+}
 
 void TNode::RemoveSelf(TNodeEventPtrs* events) {
   const TNodePtr self = this;  // the list may hold the last reference

@@ -1,5 +1,5 @@
-#include "fsinfo/Helper.h"
 #include "nodes/volumes/VolumeTest.h"
+#include "tests/FakeHelper.h"
 
 namespace {
 
@@ -13,21 +13,11 @@ class Trash : public GraphTest {
 };
 using TrashAsRoot = VolumeTest;
 
-class RepairingHelper final : public IHelper {
+class RepairingHelper final : public FakeHelper {
  public:
   static std::unique_ptr<IHelper> Make(bool) { return std::make_unique<RepairingHelper>(); }
 
-  int32_t Connect() override { return kStatusOK; }
   int32_t RepairTrash(const TString& path) override { return chmod(path.c_str(), 0700); }
-
-  int32_t DeletePath(const TString&, bool, bool) override { return kStatusNotSupported; }
-  int32_t RenamePath(const TString&, const TString&, bool, bool) override {
-    return kStatusNotSupported;
-  }
-  int32_t SetLabel(QkURLRef, const TString&, int16_t) override { return kStatusNotSupported; }
-  int32_t SetAppCategories(const TString&, QkArrayRef) override { return kStatusNotSupported; }
-  int32_t CreateIconFile(const TString&, bool) override { return kStatusNotSupported; }
-  int32_t RemoveIconFile(const TString&, const TString&) override { return kStatusNotSupported; }
 };
 
 TEST_F(Trash, IsNoItemUntilItIsMade) {

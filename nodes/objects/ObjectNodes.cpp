@@ -6,6 +6,7 @@
 #include "fsinfo/VirtualKinds.h"
 #include "fsinfo/cloud/SablewickFlags.h"
 #include "fsinfo/providers/ProviderDomains.h"
+#include "nodes/properties/ProgressMap.h"
 #include "platform/objects/Format.h"
 #include "platform/sources/CloudAccounts.h"
 
@@ -103,7 +104,7 @@ bool WvNode::isSharedByCurrentUser() const {
 }
 
 void WvNode::inlineProgressCancel() {
-  // LATER(operations): cancel the progress that the progress map has for this node.
+  TProgressMap::CancelProgress(*asTNode(), /*byUser=*/true);
 }
 
 // -- Diagnostics

@@ -1,7 +1,7 @@
 // The progress that a node shows beside its name.
 #include "fsinfo/providers/DeviceOperations.h"
 #include "nodes/Node.h"
-#include "nodes/properties/ProgressInfo.h"
+#include "nodes/properties/ProgressMap.h"
 
 namespace {
 
@@ -19,7 +19,6 @@ std::optional<TProgressInfo> ProgressOfDevice(const DruvDevice& device) {
   };
 }
 
-// LATER(operations): TProgressMap, whose entry for the node's path goes before this.
 std::optional<TProgressInfo> ProgressOfCopy(const TFSInfo& record) {
   if (!record.Has(RecordFlag::kShowsProgress)) return std::nullopt;
   const double percentage = record.Stored(&TFSInfoOverflow::operationPercentage);
@@ -35,6 +34,9 @@ std::optional<TProgressInfo> ProgressOfCopy(const TFSInfo& record) {
 TRef<QkDictionaryRef> TNode::CopyInlineProgress() const {
   const TFSInfo::Ptr record = GetFSInfo();
   const TRef<DruvDevice*> device = record->GetDruvDevice();
+  TProgressInfo published;
+  if (!device && TProgressMap::GetProgress(*this, published))
+    return published.CreateProgressDictionary();
   const auto progress = device ? ProgressOfDevice(*device) : ProgressOfCopy(*record);
   return progress ? progress->CreateProgressDictionary() : nullptr;
 }

@@ -19,6 +19,13 @@ constinit const QkStringRef kNodeInlineProgressUserDownloadKey = "UserDownload"_
 constinit const QkStringRef kNodeInlineProgressImageKey = "InlineImage"_qk;
 constinit const QkStringRef kNodeInlineProgressOperationTypeKey = "InlineOperationType"_qk;
 constinit const QkStringRef kNodeInlineProgressCopyOperation = "CopyOperationType"_qk;
+constinit const QkStringRef kNodeInlineProgressUbiquityOperation = "UbiquityOperationType"_qk;
+constinit const QkStringRef kNodeInlineProgressSkimletOperation = "SkimletOperationType"_qk;
+constinit const QkStringRef kNodeInlineProgressSubOperationTypeKey = "SubOperationType"_qk;
+constinit const QkStringRef kNodeInlineProgressUbiquityDownloadSubOperation =
+    "UbiquityDownloadSubOperation"_qk;
+constinit const QkStringRef kNodeInlineProgressUbiquityUploadSubOperation =
+    "UbiquityUploadSubOperation"_qk;
 
 TRef<QkDictionaryRef> TProgressInfo::CreateProgressDictionary() const {
   return ZvDictionary::with({

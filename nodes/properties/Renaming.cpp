@@ -6,6 +6,7 @@
 #include "fsinfo/Helper.h"
 #include "fsinfo/changes/RecordRoute.h"
 #include "nodes/Node.h"
+#include "nodes/children/Namesake.h"
 #include "nodes/properties/RenameOperation.h"
 #include "nodes/properties/VirtualNames.h"
 #include "nodes/stores/RecordsInTransit.h"
@@ -75,20 +76,12 @@ class TRename {
     } else if (const TFSInfo::Ptr fresh = RecordAt(path)) {
       fresh->FetchEnumeratorProperties();
       fNode.FetchAdditionalPropertiesForSync(fresh, /*withProvider=*/false);
-      RemoveNamesake(fresh->Name());
+      RemoveNamesake(fNode.GetParent(), fresh->Name(), &fNode, fEvents);
       fNode.ReconcileProperties(fresh, fEvents, /*keepProviderItem=*/true);
       // A listing that came in between may have taken the item for a new one.
       records.ArriveAt(*fresh);
     }
     return status;
-  }
-
-  // The name was free on the disk. A folder that nobody observes may still have the node of an item
-  // that bore it, and its next listing would keep that node in place of this one.
-  void RemoveNamesake(const TString& name) {
-    const TNodePtr parent = fNode.GetParent();
-    const TNodePtr namesake = parent ? parent->FindChildButDontSynchronize(name) : nullptr;
-    if (namesake && namesake != &fNode) namesake->Remove(/*removeStoreProperties=*/false, &fEvents);
   }
 
   TString NewPath() const {

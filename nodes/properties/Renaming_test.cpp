@@ -1,7 +1,7 @@
-#include "fsinfo/Helper.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/properties/PropertyTest.h"
 #include "nodes/properties/RenameOperation.h"
+#include "tests/FakeHelper.h"
 #include "tests/MountedVolume.h"
 
 namespace {
@@ -21,7 +21,7 @@ class OpeningOperation final : public IRenameOperation {
   }
 };
 
-class OpeningHelper final : public IHelper {
+class OpeningHelper final : public FakeHelper {
  public:
   static std::unique_ptr<IHelper> Make(bool) { return std::make_unique<OpeningHelper>(); }
   static inline int32_t gStatusOfConnecting = kStatusOK;
@@ -30,12 +30,6 @@ class OpeningHelper final : public IHelper {
   int32_t RenamePath(const TString& path, const TString& name, bool, bool) override {
     return OpeningOperation::RenameAt(path.Str(), name);
   }
-  int32_t DeletePath(const TString&, bool, bool) override { return kStatusNotSupported; }
-  int32_t SetLabel(QkURLRef, const TString&, int16_t) override { return kStatusNotSupported; }
-  int32_t SetAppCategories(const TString&, QkArrayRef) override { return kStatusNotSupported; }
-  int32_t CreateIconFile(const TString&, bool) override { return kStatusNotSupported; }
-  int32_t RemoveIconFile(const TString&, const TString&) override { return kStatusNotSupported; }
-  int32_t RepairTrash(const TString&) override { return kStatusNotSupported; }
 };
 
 class RenamingTest : public PropertyTest {

@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "events/EventBatch.h"
+#include "nodes/OperationLock.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/providers/ProviderTest.h"
@@ -233,11 +234,11 @@ TEST_F(SyncRun, ATimerRunsWithTheOptionsOfAllWhoWaitedForIt) {
 
 TEST_F(SyncRun, SuspensionsAreCounted) {
   const TNodePtr folder = FolderNode("f");
-  folder->SuspendSynching();
-  folder->SuspendSynching();
-  folder->ResumeSynching();
+  TOperationLockMonitor().SuspendSynching(folder);
+  TOperationLockMonitor().SuspendSynching(folder);
+  TOperationLockMonitor().ResumeSynching(folder);
   EXPECT_FALSE(folder->IsSynchingAppropriate());
-  folder->ResumeSynching();
+  TOperationLockMonitor().ResumeSynching(folder);
   EXPECT_TRUE(folder->IsSynchingAppropriate());
 }
 

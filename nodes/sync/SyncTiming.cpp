@@ -7,7 +7,7 @@
 #include "foundation/Activity.h"
 #include "foundation/Time.h"
 #include "fsaccess/volumes/VolumeInfo.h"
-#include "nodes/NodeOverflow.h"
+#include "nodes/OperationLock.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/sync/SyncOptions.h"
@@ -95,22 +95,15 @@ void TNode::DispatchResizeRequestNow(const TNodeTask::Ptr& task) {
 // -- File operations
 
 bool TNode::IsSynchingAppropriate() const {
-  return !SynchingSuspended() && !BeingOperatedOn(/*includeReadersBelow=*/false);
+  const TOperationLock lock = TOperationLockMonitor().Of(*this);
+  return lock.fSyncSuspensions == 0 && !lock.IsHeld();
+}
+
+bool TNode::SynchingSuspended() const {
+  return TOperationLockMonitor().Of(*this).fSyncSuspensions != 0;
 }
 
 bool TNode::BeingOperatedOn(bool includeReadersBelow) const {
-  const TOperationLock lock = GetOperationLockState();
-  return lock.fReaders || lock.fWriters || lock.fChildWriters ||
-         (includeReadersBelow && lock.fReadersBelow);
-}
-
-void TNode::SuspendSynching() {
-  const std::lock_guard guard(InfoLock());
-  ++Overflow().fOperationLock.fSyncSuspensions;
-}
-
-void TNode::ResumeSynching() {
-  const std::lock_guard guard(InfoLock());
-  if (fOverflow && fOverflow->fOperationLock.fSyncSuspensions > 0)
-    --fOverflow->fOperationLock.fSyncSuspensions;
+  const TOperationLock lock = TOperationLockMonitor().Of(*this);
+  return lock.IsHeld() || (includeReadersBelow && lock.fReadersBelow);
 }

@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "nodes/Node.h"
+#include "tamsket/UniqueNames.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "nodes/NodeOverflow.h"
+#include "nodes/OperationLock.h"
 #include "nodes/volumes/VolumeTest.h"
 
 namespace {
@@ -16,15 +16,6 @@ Answer Ask(const TNodePtr& node, VolumeAttributes attributes) {
 TNodePtr Virtual(FSInfoVirtualType kind) {
   return TNode::CreateNode({}, std::make_shared<TFSInfo>(kind, "name", nullptr, TCatalogInfo{}));
 }
-
-// Reaches a node's private lock record: an explicit instantiation may name any member.
-// LATER(operations): take a real lock through TLockManager instead.
-TOperationLock& OperationLockOf(TNode& node);
-template <auto kOverflow>
-struct Access {
-  friend TOperationLock& OperationLockOf(TNode& node) { return (node.*kOverflow)().fOperationLock; }
-};
-template struct Access<&TNode::Overflow>;
 
 TEST_F(VolumeQuestions, TheBootVolumeStays) {
   const TNodePtr boot = TGlobalNodes::BootNode();
@@ -80,10 +71,11 @@ TEST_F(VolumeQuestionsAsRoot, OneThatAnOperationHoldsRefusesToLeave) {
   const TNodePtr volume = Mount("disk");
   File("disk/a");
   Settle();
-  OperationLockOf(*volume).fReadersBelow = 1;
+  TOperationLockMonitor().Add(Node("disk/a"), LockKind::Read, nullptr);
   EXPECT_EQ(volume->VolumeEject(), kStatusLockRefused);
   EXPECT_EQ(volume->VolumeUnmount(), kStatusNoItem);
   EXPECT_TRUE(Has("disk/a"));
+  TOperationLockMonitor().Remove(Node("disk/a"), LockKind::Read);
 }
 
 }  // namespace

@@ -1,0 +1,137 @@
+#include "events/ExternalProgress.h"
+
+#include "foundation/CopyDeep.h"
+#include "foundation/KeyValueObserver.h"
+#include "foundation/Preferences.h"
+#include "nodes/children/ChildrenList.h"
+#include "nodes/properties/ProgressMap.h"
+#include "platform/coordination/Progress.h"
+#include "platform/threads/Dispatch.h"
+
+namespace {
+
+ZvString* const kObservedKeys[] = {ZvProgressIndeterminateKeyPath,
+                                   ZvProgressFractionCompletedKeyPath, ZvProgressPausableKeyPath,
+                                   ZvProgressCancellableKeyPath};
+
+class TExternalOperationCanceller final : public IProgressCanceller {
+ public:
+  explicit TExternalOperationCanceller(ZvProgress* progress) : fProgress(progress) {}
+  void CancelTaskForProgress(bool) override {
+    if (fProgress->isCancellable()) fProgress->cancel();
+  }
+
+ private:
+  const TRef<ZvProgress*> fProgress;
+};
+
+TProgressInfo Read(const ZvProgress& progress) {
+  const TRef<QkDictionaryRef> info = progress.userInfo();
+  const double fraction = progress.fractionCompleted();
+  const bool isPeerToPeer = QkEqual(info->objectForKey(ZvProgressFileOperationKindKey),
+                                    ZvProgressFileOperationKindPeerToPeer);
+  const auto seconds = obix_cast<ZvNumber>(info->objectForKey(ZvProgressEstimatedTimeKey));
+  return {
+      .state = fraction == 1 || progress.isCancelled() ? kNodeInlineProgressEnded
+                                                       : kNodeInlineProgressRunning,
+      .whole = {progress.totalUnitCount(), progress.completedUnitCount(),
+                static_cast<float>(100 * fraction)},
+      .timeEstimate = seconds ? static_cast<float>(seconds->doubleValue()) : 0,
+      .canCancel = progress.isCancellable(),
+      .canPause = progress.isPausable(),
+      .operationType =
+          isPeerToPeer ? kNodeInlineProgressSkimletOperation : kNodeInlineProgressCopyOperation,
+  };
+}
+
+// One published progress of a file, from its publication to its end. The file is the one that it
+// named at first, whatever it names later.
+class TFileProgress : public std::enable_shared_from_this<TFileProgress> {
+ public:
+  TFileProgress(ZvProgress* progress, QkURLRef url)
+      : fProgress(progress), fURL(url), fPath(url->path()) {}
+
+  void Begin() {
+    for (ZvString* const key : kObservedKeys) {
+      TKeyValueObserver::StartObserving(
+          fObservers, fProgress.get(), key,
+          [weak = weak_from_this()] {
+            if (const auto self = weak.lock()) self->UpdateLater();
+          },
+          /*options=*/0);
+    }
+    TProgressInfo info = Read(*fProgress);
+    if (info.whole.completed == 0) info.state = kNodeInlineProgressStarted;
+    info.image = const_cast<ZvObject*>(
+        static_cast<const ZvObject*>(fProgress->userInfo()->objectForKey(ZvProgressFileIconKey)));
+    info.canceller = std::make_shared<TExternalOperationCanceller>(fProgress.get());
+    if (info.state == kNodeInlineProgressEnded || !TProgressMap::AddProgressForPath(info, fPath))
+      return fObservers.clear();  // another is shown for the file
+    TNodePtr node;
+    TNode::GetNodeFromURL(fURL.get(), node, kNoOptions);
+    TProgressMap::PostProgressChange(node);
+  }
+
+  void End() {
+    if (fObservers.empty()) return;
+    fObservers.clear();
+    TProgressMap::UpdateExternalProgress(
+        fPath, fURL.get(), {.state = kNodeInlineProgressEnded, .whole = {.percentage = 100}});
+  }
+
+ private:
+  void Update() { TProgressMap::UpdateExternalProgress(fPath, fURL.get(), Read(*fProgress)); }
+  void UpdateLater() {
+    TProgressMap::GetProgressDispatchQueue()->async([self = shared_from_this()] {
+      if (!self->fObservers.empty()) self->Update();
+    });
+  }
+
+  const TRef<ZvProgress*> fProgress;
+  const TRef<QkURLRef> fURL;
+  const TString fPath;
+  std::vector<TKeyValueObserver> fObservers;  // for the progress queue
+};
+
+// The placeholder of a copy shows the copy, and not the provider's upload of it.
+bool IsOfPlaceholder(const QkDictionary& info, QkURLRef url) {
+  const void* const kind = info.objectForKey(ZvProgressFileOperationKindKey);
+  const bool isTransfer = QkEqual(kind, ZvProgressFileOperationKindUploading) ||
+                          QkEqual(kind, ZvProgressFileOperationKindDownloading);
+  if (!UseBaylineFramework() || !isTransfer ||
+      info.objectForKey(ZvProgressFileDownloadingSourceURLKey))
+    return false;
+  TNodePtr node;
+  TNode::GetNodeFromURL(url, node, kNoOptions);
+  return node && node->LowLevelIsLockFile();
+}
+
+ZvProgress::Handler Follow(ZvProgress* progress) {
+  const TRef<QkDictionaryRef> info = progress->userInfo();
+  const auto url = qk_cast<QkURLRef>(info->objectForKey(ZvProgressFileURLKey));
+  if (!url || !QkEqual(progress->kind().get(), ZvProgressKindFile) || IsOfPlaceholder(*info, url))
+    return nullptr;
+  const auto followed = std::make_shared<TFileProgress>(progress, url);
+  progress->acknowledgeWithSuccess(true);
+  DispatchQueue* const queue = TProgressMap::GetProgressDispatchQueue();
+  queue->async([followed] { followed->Begin(); });
+  return [followed, queue] { queue->async([followed] { followed->End(); }); };
+}
+
+}  // namespace
+
+void SubscribeToPublishedProgress(TNode& folder) {
+  const TRef<QkURLRef> url = folder.QkURL();
+  TChildrenList* const state = folder.GetChildrenList();
+  if (!url || !state || folder.Set(NodeFlag::kRegisteredForProgress)) return;
+  state->SetZvProgressSubscriber(ZvProgress::addSubscriberForFileURL(url.get(), Follow));
+  if (folder.IsRemoved()) UnsubscribeFromPublishedProgress(folder);  // it has left meanwhile
+}
+
+void UnsubscribeFromPublishedProgress(TNode& folder) {
+  if (!folder.Set(NodeFlag::kRegisteredForProgress, false)) return;
+  TChildrenList* const state = folder.GetChildrenList();
+  if (const TRef<ZvObject*> subscriber = state->ZvProgressSubscriber())
+    ZvProgress::removeSubscriber(subscriber.get());
+  state->SetZvProgressSubscriber(nullptr);
+}

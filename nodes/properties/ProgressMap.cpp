@@ -1,0 +1,101 @@
+#include "nodes/properties/ProgressMap.h"
+
+#include <map>
+#include <mutex>
+
+#include "fsinfo/metadata/QueryHits.h"
+#include "nodes/sync/SyncOptions.h"
+#include "platform/items/Placeholder.h"
+#include "platform/threads/Dispatch.h"
+#include "platform/volumes/SilentServers.h"
+
+namespace {
+
+struct Entries {
+  UnfairLock lock;                          // held only to look up, copy or change
+  std::map<TString, TProgressInfo> byPath;  // guarded by the lock
+};
+
+Entries& AllProgress() {
+  static auto& entries = *new Entries;
+  return entries;
+}
+
+// Of a placeholder, the path of the item that it stands for.
+TString KeyOf(const TNode& node) {
+  const TFSInfo::Ptr record = node.GetFSInfo();
+  if (record->IsSablewickFault()) {
+    if (const TRef<ZvURL*> item = _QkURLCopyLogicalURLOfPromiseAtURL(record->QkURL().get()))
+      return TString(item->path());
+  }
+  return node.Path();
+}
+
+std::optional<TProgressInfo> Find(const TString& path) {
+  Entries& entries = AllProgress();
+  const std::lock_guard guard(entries.lock);
+  const auto found = entries.byPath.find(path);
+  return found == entries.byPath.end() ? std::nullopt : std::optional(found->second);
+}
+
+}  // namespace
+
+DispatchQueue* TProgressMap::GetProgressDispatchQueue() {
+  static DispatchQueue* const queue = DispatchQueue::make("TProgressMap").detach();
+  return queue;
+}
+
+bool TProgressMap::GetProgress(const TNode& node, TProgressInfo& info) {
+  {
+    Entries& entries = AllProgress();
+    const std::lock_guard guard(entries.lock);
+    if (entries.byPath.empty()) return false;
+  }
+  const std::optional<TProgressInfo> found = Find(KeyOf(node));
+  if (found) info = *found;
+  return found.has_value();
+}
+
+bool TProgressMap::AddProgressForPath(const TProgressInfo& info, const TString& path) {
+  Entries& entries = AllProgress();
+  const std::lock_guard guard(entries.lock);
+  return entries.byPath.emplace(path, info).second;
+}
+
+void TProgressMap::UpdateExternalProgress(const TString& path, QkURLRef url,
+                                          const TProgressInfo& info) {
+  const bool hasEnded = info.state == kNodeInlineProgressEnded;
+  std::map<TString, TProgressInfo>::node_type ended;  // outlives the lock
+  {
+    Entries& entries = AllProgress();
+    const std::lock_guard guard(entries.lock);
+    const auto found = entries.byPath.find(path);
+    if (found != entries.byPath.end()) {
+      TProgressInfo updated = info;
+      updated.KeepFixedPartOf(found->second);
+      if (!hasEnded && updated == found->second) return;
+      std::swap(found->second, updated);
+      if (hasEnded) ended = entries.byPath.extract(found);
+    }
+  }
+  if (IsOnSilentServer(path.Utf8())) return;  // all progress waits for this queue
+  TNodePtr node;
+  TNode::GetNodeFromURL(url, node, kNoOptions);
+  if (!node) return;
+  PostProgressChange(node);
+  if (ended) node->HandleSync(kRefreshRecord);
+}
+
+void TProgressMap::PostProgressChange(const TNodePtr& node) {
+  if (!node) return;
+  if (!node->IsContainer())
+    node->UpdatePropertySynchronous(prLogicalSize, kNoOptions, /*notifyAlways=*/false);
+  node->SendNotification(kEventPropertyChanged, node, prInlineProgress);
+  if (const TRef<PwItemRef> item = node->CachedPwItem())
+    NotifyHitsOfChange(TPropertyReference(), prInlineProgress, item.get());
+}
+
+void TProgressMap::CancelProgress(const TNode& node, bool byUser) {
+  TProgressInfo info;
+  if (GetProgress(node, info) && info.canceller) info.canceller->CancelTaskForProgress(byUser);
+}

@@ -1,0 +1,25 @@
+// The copies and transfers that other programs have published for items, by the items' paths. A
+// node shows such progress beside its name. Any thread may call.
+#pragma once
+
+#include <memory>
+
+#include "nodes/Node.h"
+#include "nodes/properties/ProgressInfo.h"
+
+class TProgressMap {
+ public:
+  // False when nothing is under way for the item.
+  static bool GetProgress(const TNode& node, TProgressInfo& info);
+
+  // False when the path has one already, which stays.
+  static bool AddProgressForPath(const TProgressInfo& info, const TString& path);
+  // Takes over what has changed, and tells the observers of the URL's node. What has ended goes.
+  static void UpdateExternalProgress(const TString& path, QkURLRef url, const TProgressInfo& info);
+  static void PostProgressChange(const TNodePtr& node);
+
+  // Asks the program that is at work.
+  static void CancelProgress(const TNode& node, bool byUser);
+
+  static DispatchQueue* GetProgressDispatchQueue();  // where published progress is handled
+};
