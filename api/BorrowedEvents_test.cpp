@@ -8,6 +8,7 @@
 #include "events/Context.h"
 #include "events/EventQueue.h"
 #include "events/tasks/NodeRequest.h"
+#include "tamsket/Operations.h"
 #include "tamsket/Tasks.h"
 
 namespace {

@@ -5,6 +5,7 @@
 
 #include "api/Entry.h"
 #include "events/tasks/CreateChildAtIndex.h"
+#include "nodes/children/ChildCreator.h"
 #include "nodes/children/NodeIterator.h"
 #include "platform/icons/ItemIcons.h"
 
@@ -30,6 +31,37 @@ VKStatus Insert(TNode& container, const TNodePtr& target, uint32_t index,
   const VKStatus status = container.CreateNewVirtualChildProxy(target, index, proxy, properties);
   if (status == kStatusOK) *entry = proxy.CopyAsNodeRef();
   return status;
+}
+
+NodeTaskKind TaskFor(TChildCreator::Kind kind) {
+  if (kind == TChildCreator::Kind::Folder) return kTaskCreateFolder;
+  return kind == TChildCreator::Kind::Alias ? kTaskCreateAlias : kTaskCreateFile;
+}
+
+// Adds what all kinds have to `item`, and makes it, or has a task do so.
+VKStatus NodeCreateNewChild(NodeRef parent, QkStringRef name, NodeUniqueNameCallback uniqueName,
+                            PropertyListRef properties, TChildCreator item, NodeRef* child,
+                            NodeRequestRef request) {
+  if (!child) return kStatusNoValue;
+  *child = nullptr;
+  return Entry([&] {
+    TNode* const folder = WhileOpen(parent);
+    if (!folder) return kStatusNoItem;
+    item.name = TString(qk_cast<QkStringRef>(name));
+    if (uniqueName) item.uniqueNamer.emplace(uniqueName);
+    item.properties = MapFromListRef(properties);
+    if (request) {
+      const NodeTaskKind kind = TaskFor(item.kind);
+      const auto counted = TCountedChildCreator::Make(std::move(item));
+      const auto box = TReferenceCounted::Make(RefCountedType::ChildCreator, counted.get());
+      folder->RequestTask(kind, prNullProperty, TPropertyValue(box.get()), request, kNoOptions);
+      return kStatusOK;
+    }
+    TNodePtr made;
+    const VKStatus status = folder->CreateNewChild(item, made);
+    *child = made.CopyAsNodeRef();
+    return status;
+  });
 }
 
 // A node that has neither a place on the disk nor one in its parent's list.
@@ -129,6 +161,50 @@ VKStatus NodeCopyChildFromName(NodeRef folder, QkStringRef name, NodeRef* child,
       node->RequestTask(kTaskFindChild, prName, TPropertyValue(sought), request, kNoOptions);
     return kStatusOK;
   });
+}
+
+// -- New items
+
+VKStatus NodeCreateNewFolder(NodeRef folder, QkStringRef name, NodeUniqueNameCallback uniqueName,
+                             PropertyListRef properties, NodeRef* child, NodeRequestRef request,
+                             NodeRequestOptions /*options*/) {
+  return NodeCreateNewChild(folder, name, uniqueName, properties,
+                            {.kind = TChildCreator::Kind::Folder}, child, request);
+}
+
+VKStatus NodeCreateNewAlias(NodeRef folder, QkStringRef name, NodeUniqueNameCallback uniqueName,
+                            PropertyListRef properties, NodeRef target, NodeRef* child,
+                            NodeRequestRef request, NodeRequestOptions /*options*/) {
+  return NodeCreateNewChild(folder, name, uniqueName, properties,
+                            {.kind = TChildCreator::Kind::Alias, .aliasTarget = Weak(target)},
+                            child, request);
+}
+
+VKStatus NodeCreateNewLocation(NodeRef folder, QkStringRef name, NodeUniqueNameCallback uniqueName,
+                               PropertyListRef properties, QkURLRef url, NodeRef* child,
+                               NodeRequestRef request, NodeRequestOptions /*options*/) {
+  return NodeCreateNewChild(
+      folder, name, uniqueName, properties,
+      {.kind = TChildCreator::Kind::Location, .locationURL = qk_cast<QkURLRef>(url)}, child,
+      request);
+}
+
+VKStatus NodeCreateNewClipping(NodeRef folder, QkStringRef name, NodeUniqueNameCallback uniqueName,
+                               PropertyListRef properties, uint32_t type, QkDictionaryRef contents,
+                               NodeRef* child, NodeRequestRef request,
+                               NodeRequestOptions /*options*/) {
+  return NodeCreateNewChild(folder, name, uniqueName, properties,
+                            {.kind = TChildCreator::Kind::Clipping,
+                             .clippingType = type,
+                             .clippingData = qk_cast<QkDictionaryRef>(contents)},
+                            child, request);
+}
+
+VKStatus NodeCreateNewFile(NodeRef folder, QkStringRef name, NodeUniqueNameCallback uniqueName,
+                           PropertyListRef properties, NodeRef* child, NodeRequestRef request,
+                           NodeRequestOptions /*options*/) {
+  return NodeCreateNewChild(folder, name, uniqueName, properties,
+                            {.kind = TChildCreator::Kind::EmptyFile}, child, request);
 }
 
 // -- Entries of the sidebar

@@ -9,6 +9,7 @@
 #include "events/EventQueue.h"
 #include "events/Replies.h"
 #include "foundation/ClientBlock.h"
+#include "operations/Operation.h"
 #include "platform/threads/Dispatch.h"
 
 namespace {
@@ -71,6 +72,19 @@ TNodePtr RegistrationParent(const TNodeEvent& event) {
 
 const TClientChangeNotifier* NotifierOf(const TNodeEvent& event) {
   return event.fNotifier ? event.fNotifier->ClientNotifier() : nullptr;
+}
+
+// Both are lent by the event.
+TOperationErrorRecord* QuestionOf(const TNodeEvent& event) {
+  const RefCountedType type = event.fPropertyValue.ReferenceCountedType();
+  if (type != RefCountedType::ErrorRecord && type != RefCountedType::Conflict) return nullptr;
+  return event.fPropertyValue.As<TOperationErrorRecord*>().value.get();
+}
+
+const TOperation* OperationOf(const TNodeEvent& event) {
+  if (const TOperationErrorRecord* const question = QuestionOf(event)) return question->Operation();
+  if (event.fPropertyValue.ReferenceCountedType() != RefCountedType::Operation) return nullptr;
+  return event.fPropertyValue.As<TOperation*>().value.get();
 }
 
 }  // namespace
@@ -295,11 +309,43 @@ VKStatus NodeEventCopyFSPermissionInfo(NodeEventRef handle, FSPermissionInfo* in
 
 // -- Operations
 
-// LATER(operations): first copy the operation's status to where the block's `status` points.
 VKStatus NodeEventGetMonitor(NodeEventRef event, OperationOptionsBlock** options) {
   return ReadEventOfKind({kEventOperationCompleted, kEventOperationStatus, kEventOperationError,
                           kEventOperationConflicts, kEventOperationProviderConflict},
-                         event, options, [](const TNodeEvent& read) { return read.GetMonitor(); });
+                         event, options, [](const TNodeEvent& read) {
+                           OperationOptionsBlock* const block = read.GetMonitor();
+                           const TOperation* const operation = OperationOf(read);
+                           if (block && block->status && operation)
+                             *block->status = operation->Status();
+                           return block;
+                         });
+}
+
+VKStatus NodeEventGetErrorRecord(NodeEventRef event, OperationErrorRecord** question) {
+  return ReadEventOfKind({kEventOperationCompleted, kEventOperationStatus, kEventOperationError,
+                          kEventOperationConflicts, kEventOperationProviderConflict},
+                         event, question, [](const TNodeEvent& read) {
+                           TOperationErrorRecord* const record = QuestionOf(read);
+                           return record ? &record->Body() : nullptr;
+                         });
+}
+
+VKStatus NodeEventGetOperationIterator(NodeEventRef event, OperationIterator** records) {
+  return ReadEventOfKind({kEventOperationCompleted, kEventOperationError, kEventOperationConflicts},
+                         event, records, [](const TNodeEvent& read) {
+                           const TOperationErrorRecord* const record = QuestionOf(read);
+                           return record ? record->Records() : nullptr;
+                         });
+}
+
+VKStatus NodeEventGetSuboperation(NodeEventRef event, uint32_t* kind) {
+  return ReadEventOfKind(
+      {kEventOperationCompleted, kEventOperationStatus, kEventOperationError,
+       kEventOperationConflicts, kEventOperationStepBegan, kEventOperationStepEnded},
+      event, kind, [](const TNodeEvent& read) {
+        const TOperation* const operation = OperationOf(read);
+        return operation ? operation->GetSuboperation() : 0;
+      });
 }
 
 VKStatus NodeEventPostReply(NodeReplyHandle reply) {

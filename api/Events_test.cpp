@@ -8,6 +8,7 @@
 #include "events/NodeEvent.h"
 #include "platform/objects/Collections.h"
 #include "platform/threads/RunLoop.h"
+#include "tamsket/Operations.h"
 
 namespace {
 
@@ -238,9 +239,8 @@ TEST_F(EventsTest, OfAnOperationTakeTheClientsReply) {
   OperationOptionsBlock options = {};
   options.info = this;
   options.eventQueue = fQueue;
-  OperationResolution resolution = kResolutionNone;
   const auto operation = std::async(std::launch::async, [&] {
-    TNodeEvent::NotifyAndWait({kEventOperationConflicts, {}}, options, resolution);
+    return TNodeEvent::NotifyAndWait({kEventOperationConflicts, {}}, options);
   });
   NodeEventRef event = nullptr;
   while (!NodeEventGetNextEvent(&event, fQueue)) std::this_thread::yield();

@@ -168,6 +168,14 @@ VKStatus NodeHasChildNew(NodeRef folder, size_t length, const uint16_t* name, bo
   return status;
 }
 
+VKStatus NodeCreateNewContainerInNew(NodeRef folder, size_t length, const uint16_t* name,
+                                     PropertyListRef properties, NodeRef* child) {
+  return Entry([&] {
+    return NodeCreateNewFolder(folder, StringOf(length, name).get(), /*uniqueName=*/nullptr,
+                               properties, child, /*request=*/nullptr, kNoOptions);
+  });
+}
+
 // -- Paths, URLs and aliases
 
 NodeRef GetNodeParent(NodeRef node) {

@@ -2,47 +2,16 @@
 #include "api/Entry.h"
 #include "api/PermissionInfo.h"
 #include "foundation/PathName.h"
-#include "fsaccess/items/NameSource.h"
 #include "fsaccess/items/SpecialDates.h"
+#include "fsaccess/items/UniqueNamer.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "fsinfo/metadata/LastUsedDate.h"
+#include "nodes/properties/ProgressMap.h"
 #include "nodes/sync/SyncOptions.h"
 #include "tamsket/Node.h"
 #include "tamsket/Properties.h"
 
 namespace {
-
-constexpr NodeNameSyntaxHint kNameSyntax = {.maximumLength = 255, .reserved1 = 1, .reserved2 = 1};
-
-// Asks a client's function for the names that follow a taken one.
-// LATER(operations): TUniqueNamer, which also serves functions with a context.
-class ClientNames final : public INameSource {
- public:
-  explicit ClientNames(NodeUniqueNameCallback callback) : fCallback(callback) {}
-
-  void SetSeed(const TString& seed, const TString& nameForSuffix) override {
-    fWanted = fCurrent = seed;
-    fSuffix = FileSuffix(nameForSuffix);
-  }
-  int32_t NextUniqueName(TString& name) override {
-    BrindaUniStr255 current;
-    BrindaUniStr255 suffix;
-    BrindaUniStr255 next = {};  // a client may claim to have written more than it did
-    fCurrent.CopyToBrindaUniStr255(&current);
-    fSuffix.CopyToBrindaUniStr255(&suffix);
-    fWanted.CopyToBrindaUniStr255(&next);
-    const int32_t status = fCallback(&current, &suffix, kNameSyntax, &next);
-    if (status == kStatusOK) fCurrent = TString(next);
-    name = SlashesToColons(fCurrent);
-    return status;
-  }
-
- private:
-  const NodeUniqueNameCallback fCallback;
-  TString fWanted;
-  TString fCurrent;
-  TString fSuffix;
-};
 
 // `find` turns a handle into a node, or refuses it.
 template <class Function>
@@ -202,7 +171,7 @@ VKStatus _NodeCreateBookmarkFile(QkURLRef target, QkURLRef folder, QkStringRef n
     if (const VKStatus status = Read(target, item)) return status;
     if (const VKStatus status = Read(folder, place)) return status;
     const TString wanted(text);
-    ClientNames names(uniqueName);
+    TUniqueNamer names(uniqueName);
     TFSInfo::Ptr alias;
     return place.SetAlias(&item, &wanted, uniqueName ? &names : nullptr, alias);
   });
@@ -212,6 +181,12 @@ VKStatus NodeGetNameSyntaxHint(NodeRef, uint64_t* hint) {
   if (!hint) return kStatusNoValue;
   *hint = uint64_t{kNameSyntax.reserved1} << 32 | kNameSyntax.maximumLength;
   return kStatusOK;
+}
+
+void NodeInlineProgressCancel(NodeRef node) {
+  Entry([&] {
+    if (const TNode* const item = Weak(node)) TProgressMap::CancelProgress(*item, /*byUser=*/true);
+  });
 }
 
 // -- For the whole process

@@ -1,0 +1,62 @@
+#include "operations/NodeDelete.h"
+
+#include "events/EventBatch.h"
+#include "foundation/StatusTranslation.h"
+#include "fsinfo/changes/FileCoordinationRecord.h"
+#include "nodes/Node.h"
+#include "nodes/sync/SyncOptions.h"
+#include "operations/Operation.h"
+#include "platform/sources/QuorvaneClient.h"
+
+namespace {
+
+int32_t DeleteOnDisk(const TFSInfo::Ptr& item, const NodeDeletion& deletion) {
+  if (item->IsBusyApplication()) return kStatusBusy;
+  if (!deletion.operation) return item->DeleteUntilFailure(deletion.deletesBusy);
+
+  const OperationResolution resolution = deletion.record->GetResolution();
+  if (resolution == kResolutionChangeApplication) {
+    const TRef<QkErrorRef> refusal = OSQuorvaneClient::willDeleteAppAtURL(item->QkURL().get());
+    if (refusal) return TranslateQkError(refusal.get());
+  }
+  return deletion.operation->Deleting(*item, resolution, deletion.deletesBusy,
+                                      deletion.reportsProgress);
+}
+
+// An item that has taken the name is not the one that was to be deleted.
+bool IsGone(const TFSInfo& item, int32_t status) {
+  if (status == kStatusNotFound) return !QkURLResourceIsReachable(item.QkURL().get());
+  return status == kStatusOK || status == kStatusNoVolume;
+}
+
+}  // namespace
+
+void SynchronizeTree(const TNode& folder) {
+  for (const TNodePtr& each : folder.RecursiveChildrenAndSelf(/*observedOnly=*/false))
+    each->RequestSynchronize(each->IsContainer() ? kSyncPopulate : kNoOptions);
+}
+
+int32_t DeleteItemOfNode(const TNodePtr& node, const NodeDeletion& deletion) {
+  if (!deletion.deletesProtected && node->IsFolderProtected()) return kStatusSystemRestricted;
+  if (!node->GetParent()) return kStatusNoItem;
+
+  TFSInfo::Ptr item = node->GetFSInfo();
+  TFileCoordinationRecord claim(deletion.operation ? deletion.operation->OperationID() : 0);
+  if (deletion.claimsItem && !item->IsVirtual()) {
+    TFSInfo::Ptr granted;
+    if (const int32_t status =
+            claim.CoordinateWriting(item, ZvFileCoordinatorWritingForDeleting, granted))
+      return status;
+    if (!granted->Equal(*item)) node->SetFSInfo(granted, /*keepProviderItem=*/true);
+    item = granted;
+  }
+  const int32_t status = item->IsVirtual() ? kStatusOK : DeleteOnDisk(item, deletion);
+  if (IsGone(*item, status)) {
+    TNodeEventPtrs events;
+    node->Remove(deletion.removesStoreRecords, &events);
+    events.SendNotifications();
+  } else {
+    SynchronizeTree(*node);  // some of its items are gone
+  }
+  return status;
+}

@@ -1,0 +1,183 @@
+#include "operations/NodeMove.h"
+
+#include "Storage/PropertyInfo.h"
+#include "events/EventBatch.h"
+#include "foundation/Log.h"
+#include "foundation/PathName.h"
+#include "foundation/StatusTranslation.h"
+#include "fsinfo/changes/FileCoordinationRecord.h"
+#include "nodes/Node.h"
+#include "nodes/properties/ProgressMap.h"
+#include "nodes/stores/BrindaPlusPropertyStore.h"
+#include "nodes/stores/RecordsInTransit.h"
+#include "nodes/stores/StorePlaces.h"
+#include "nodes/sync/SyncOptions.h"
+#include "operations/NodeDelete.h"
+#include "operations/Operation.h"
+#include "platform/sources/CloudURLs.h"
+
+namespace {
+
+// The records that the node has in the store of its folder. They belong to its own name, never to
+// the one that it will get: an item in the new folder may have that name.
+class TStoreRecords {
+ public:
+  explicit TStoreRecords(const TNode& node) {
+    const TNodePtr folder = FolderOfRecords(node);
+    if (folder == &node) return;  // its own store moves along
+    fStore = StoreIn(folder, /*create=*/true);
+    if (!fStore) return;
+    fStore->CatchUpWithFile();  // with what another process has noted
+    fKey = TRecordsInTransit::KeyOf(node);
+    Read();
+  }
+
+  // The target is null when the item has no node yet.
+  void MoveTo(const TNodePtr& folder, const TFSInfo& moved, const TNodePtr& target) {
+    if (!fStore) return;
+    // Unless a new item has taken the old name, what stands there was written during the move.
+    const bool isNameFree = fStore->FolderLacks(fKey);
+    if (isNameFree) Read();
+    const TNode::Store store = StoreIn(folder, /*create=*/true);
+    if (!store) return;
+    if (target) {
+      target->CopyProperties(std::move(fRecords), store);
+    } else {
+      bool hadComment = false;
+      TString comment;
+      store->CopyProperties(fRecords, StoreNameOf(moved), hadComment, comment);
+    }
+    if (isNameFree) fStore->RemovePropertiesForName(fKey);
+  }
+
+ private:
+  void Read() { fRecords = fStore->CopyPropertiesForName(fKey, /*skipIconPositions=*/true); }
+
+  TNode::Store fStore;
+  TString fKey;
+  std::vector<TPropertyInfo> fRecords;
+};
+
+class TMove {
+ public:
+  TMove(const TNodePtr& node, const TNodePtr& folder, TOperationRecord& record,
+        TOperation& operation, TNodeEventPtrs& events)
+      : fNode(node), fFolder(folder), fRecord(record), fOperation(operation), fEvents(events) {}
+
+  int32_t Run();
+
+ private:
+  int32_t RunClaimed(QkURLRef source, ZvFileCoordinator& claim);
+  int32_t MoveOnDisk(TString& path);
+  void Follow(const TFSInfo::Ptr& moved, TStoreRecords& records);
+  TString NewName() const { return fRecord.TargetName(); }  // empty when it keeps its name
+
+  const TNodePtr fNode;
+  const TNodePtr fFolder;
+  TOperationRecord& fRecord;
+  TOperation& fOperation;
+  TNodeEventPtrs& fEvents;
+};
+
+int32_t TMove::Run() {
+  if (fNode->GetParent() == fFolder) return kStatusOK;
+  if (!TNode::NodesOnSameVolume(fNode, fFolder)) return kStatusNoOperation;
+  const TString name = NewName().IsEmpty() ? fNode->GetFSInfo()->LogicalName() : NewName();
+  const TString folderPath = fFolder->Path();
+  const TString sourcePath = fNode->Path();
+  if (folderPath.IsEmpty() || sourcePath.IsEmpty()) return kStatusNoPath;
+
+  TRef<ZvURL*> source = ZvURL::fileURL(sourcePath.Held(), fNode->IsContainer());
+  const TRef<ZvURL*> target =
+      ZvURL::fileURL(AppendPath(folderPath, SlashesToColons(name)).Held(), fNode->IsContainer());
+  const TFileCoordinationRecord record(fOperation.OperationID());
+  ZvFileCoordinator& claim = *record.Coordinator();
+  if (fOperation.CancelRequested()) return kStatusCancelled;
+  if (qx_moveNeedsContents(source.get(), target.get())) {
+    const TRef<QkErrorRef> error = claim.coordinateReadingItemAtURL(
+        source.get(), ZvFileCoordinatorReadingWithoutChanges | ZvFileCoordinatorReadingDeep,
+        [&](QkURLRef item) { source = static_cast<ZvURL*>(const_cast<QkURL*>(item)); });
+    if (error) return TranslateQkError(error.get());
+    if (!QkURLResourceIsReachable(source.get())) return kStatusDataless;
+  }
+  const std::shared_ptr<PropertyMap> properties = fRecord.GetPropertyList();
+  if (properties && properties->contains(prTrashItemOriginalLocation))
+    qx_setPutBackInfoOnItemAtURL(source.get());
+
+  int32_t status = kStatusCancelled;
+  const TRef<QkErrorRef> error = claim.coordinateWritingItemAtURL(
+      source.get(), ZvFileCoordinatorWritingForMoving, target.get(), 0,
+      [&](QkURLRef item, QkURLRef) { status = RunClaimed(item, claim); });
+  if (error && LogWithVantlogEnabled()) {
+    LogMessage(TLogCategory::CopyEngine, QkLogLevel::Error,
+               "TNode::Move coordination failed to call block. status = %d, error: %{public}@",
+               status, error.get());
+  }
+  return status;
+}
+
+int32_t TMove::RunClaimed(QkURLRef source, ZvFileCoordinator& claim) {
+  const auto fresh = std::make_shared<TFSInfo>();
+  if (const int32_t status = fresh->initialize(source, XjProperties::Skip)) return status;
+  fNode->ReconcileProperties(fresh, fEvents, /*keepProviderItem=*/true);
+  if (!fNode->GetParent()) return kStatusCancelled;
+
+  TStoreRecords records(*fNode);
+  TString path;
+  if (const int32_t status = MoveOnDisk(path)) return status;
+
+  const auto moved = std::make_shared<TFSInfo>();
+  if (moved->Initialize(path.Str().c_str()) == kStatusOK) {
+    Follow(moved, records);
+    claim.itemAtURLDidMoveToURL(source, moved->QkURL().get());
+  } else {  // it has left already, as from a folder whose items another program picks up
+    fNode->GetParent()->RequestSynchronize(kSyncPopulate);
+    fFolder->RequestSynchronize(kSyncPopulate);
+  }
+  return kStatusOK;
+}
+
+int32_t TMove::MoveOnDisk(TString& path) {
+  const bool toTrash = HasAny(fRecord.GetOperationOptions(), kOperationToTrash);
+  const TString name = NewName();
+  bool translocationChanged = false;
+  const int32_t status = fOperation.Move(
+      {.node = fNode,
+       .folder = fFolder,
+       .newName = name.IsEmpty() ? nullptr : &name,
+       .isApplicationWithExtensions = fRecord.GetResolution() == kResolutionChangeApplication,
+       .toTrash = toTrash},
+      path, translocationChanged);
+  if (status == kStatusExists) {
+    TNodePtr taken;
+    TNode::GetNodeFromPath(path, taken, kNoOptions);
+    return taken && taken->BeingOperatedOn(/*includeReadersBelow=*/true) ? kStatusBeingOperatedOn
+                                                                         : status;
+  }
+  if (status != kStatusOK) return status;
+  if (toTrash) TProgressMap::CancelProgress(*fNode, /*byUser=*/false);
+  if (translocationChanged) fRecord.SetTranslocationChanged();
+  return status;
+}
+
+void TMove::Follow(const TFSInfo::Ptr& moved, TStoreRecords& records) {
+  // A volume that cannot rename the item has copied it, with all that is in it.
+  const bool isCopy = moved->GetObjectIdentifier() != fNode->GetFSInfo()->GetObjectIdentifier();
+  const TNodePtr target = fNode->MoveToParent(fFolder, moved, fEvents);
+  records.MoveTo(fFolder, *moved, target);
+  if (target) {
+    target->CopyProperties(fRecord.GetPropertyList(), /*notify=*/false);
+    if (isCopy) SynchronizeTree(*target);
+    target->OpenVKStoreIfPossible();
+  }
+  // LATER(cloud observers): finish the transfer that the node shows, which the move has ended.
+  fRecord.SetTargetNode(target);
+  fOperation.ReleaseLock(fNode);
+}
+
+}  // namespace
+
+int32_t MoveItemOfNode(const TNodePtr& node, const TNodePtr& folder, TOperationRecord& record,
+                       TOperation& operation, TNodeEventPtrs& events) {
+  return TMove(node, folder, record, operation, events).Run();
+}

@@ -1,0 +1,150 @@
+#include "operations/Operation.h"
+
+#include "events/Replies.h"
+#include "foundation/RefCount.h"
+#include "fsinfo/changes/FileCoordinationRecord.h"
+#include "operations/FreeSpace.h"
+#include "platform/sources/ActionOperation.h"
+#include "platform/threads/Dispatch.h"
+
+namespace {
+
+template <class Block>
+std::optional<TClientBlock<Block>> Keep(const Block* block) {
+  if (!block || !block->function) return std::nullopt;
+  return TClientBlock<Block>(*block);
+}
+
+}  // namespace
+
+TOperation::TOperation(const OperationSelector& selector, OperationOptions options)
+    : fIterator(selector.iterator),
+      fOptions(options),
+      fOperationID(TFileCoordinationRecord::NextOperationID()),
+      fQueue(DispatchQueue::make("Operation queue")),
+      fClientOptions(selector.options) {
+  if (fClientOptions->status) SetInitialStatus(*fClientOptions->status);
+  if (const Record first = FirstRecord()) fRequestedOperation = first->GetRequestedOperation();
+}
+
+TOperation::~TOperation() = default;
+
+void TOperation::AddPtrReference() {
+  TRefCount::Retain(fRefCount);
+}
+
+void TOperation::RemovePtrReference() {
+  if (TRefCount::Release(fRefCount)) delete this;
+}
+
+void TOperation::SetHandlers(const VKOperationHandlers& handlers) {
+  fStatusHandler = Keep(handlers.status);
+  fCompletionHandler = Keep(handlers.completion);
+  fProviderConflictHandler = Keep(handlers.providerConflict);
+  fConflictsHandler = Keep(handlers.conflicts);
+  fErrorHandler = Keep(handlers.error);
+  fStepBeganHandler = Keep(handlers.stepBegan);
+  fStepEndedHandler = Keep(handlers.stepEnded);
+}
+
+// -- For the client's threads
+
+OperationOptionsBlock* TOperation::ClientOptions() const {
+  const std::lock_guard guard(fLock);
+  return fClientOptions;
+}
+
+bool TOperation::CancelRequested() const {
+  const std::lock_guard guard(fLock);
+  return fClientOptions && std::atomic_ref(fClientOptions->cancelled);
+}
+
+void TOperation::Cancel() {
+  std::shared_ptr<IFreeSpaceRequest> freeSpace;
+  TRef<YBActionOperation*> action;
+  {
+    // The client may free its block once the operation has completed, which takes this lock.
+    const std::lock_guard guard(fLock);
+    if (!fClientOptions) return;
+    std::atomic_ref(fClientOptions->cancelled) = 1;
+    if (fCurrentRecord) fCurrentRecord->fIsCancelled = true;
+    freeSpace = fFreeSpaceRequest;
+    action = fProviderAction;
+    TPendingReply::AbandonUnheard(*fClientOptions);
+  }
+  TFileCoordinationRecord::CancelPendingCoordinators(fOperationID);
+  if (freeSpace) freeSpace->Cancel();
+  if (action) action->cancel();
+}
+
+bool TOperation::CopyMergeRecord(const OperationRecord* record, NodeMergeRecord& merge) const {
+  const uint64_t size = merge.size;
+  merge = {};
+  merge.size = size;
+  const std::lock_guard guard(fLock);
+  const auto found = fMerges.find(record);
+  if (found == fMerges.end()) return false;
+  merge = found->second.fCounts;
+  merge.size = size;
+  merge.firstSourceConflict = TRef(found->second.fFirstSourceConflict).detach();
+  merge.firstDestinationConflict = TRef(found->second.fFirstDestinationConflict).detach();
+  return true;
+}
+
+// -- Records
+
+TOperation::Record TOperation::ViewOf(OperationRecord* record) {
+  if (!record) return nullptr;
+  const std::lock_guard guard(fLock);
+  Record& view = fRecords[record];
+  if (!view) view = std::make_shared<TOperationRecord>(*record);
+  return view;
+}
+
+TOperation::Record TOperation::FirstRecord() {
+  return ViewOf(fIterator->first(fIterator->context));
+}
+
+TOperation::Record TOperation::NextRecord() {
+  return ViewOf(fIterator->next(fIterator->context));
+}
+
+int32_t TOperation::ForEachRecord(const std::function<int32_t(const Record&)>& visit) {
+  for (Record record = FirstRecord(); record; record = NextRecord())
+    if (const int32_t status = visit(record)) return status;
+  return kStatusOK;
+}
+
+int32_t TOperation::ForEachRequestedRecord(const std::function<int32_t(const Record&)>& visit) {
+  for (Record record = FirstRecord(); record && record->GetRequestedOperation() != kOperationNone;
+       record = NextRecord())
+    if (const int32_t status = visit(record)) return status;
+  return kStatusOK;
+}
+
+// -- What a record allows
+
+bool TOperation::IsMigration(const TOperationRecord& record) const {
+  const OperationType type = record.GetRequestedOperation();
+  if (type != kOperationCopy && type != kOperationForcedMove) return false;
+  const TNodePtr source = record.GetSource();
+  if (type == kOperationForcedMove) {
+    const TNodePtr destination = record.GetResolvedDestination();
+    if (!destination || TNode::NodesOnSameVolume(source, destination)) return false;
+  }
+  return HasAny(record.GetOperationOptions(), kOperationMigrates) ||
+         (source && source->IsBackupRoot());
+}
+
+bool TOperation::CanAuthenticate(const TOperationRecord& record) const {
+  const TNodePtr source = record.GetSource();
+  if (!source || source->IsLocalVolume()) return true;
+  if (record.GetRequestedOperation() == kOperationDelete) return false;
+  const TNodePtr destination = record.GetDestination();
+  return !destination || destination->IsLocalVolume();
+}
+
+TString TOperation::ActualTargetName(const TOperationRecord& record) const {
+  const TNodePtr source = record.GetSource();
+  return source ? source->GetFSInfo()->LogicalName() : TString();
+}

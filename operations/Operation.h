@@ -1,0 +1,256 @@
+// TOperation, the base of every file operation.
+//
+// A task (OperationTask.h) runs an operation on a queue of its own, in stages: it validates the
+// records, takes locks, finds the conflicts and has the client answer them, and then performs one
+// record after the other. The concrete operations fill the hooks.
+//
+// Functions that return int32_t return a status, 0 for success. The client's threads may cancel,
+// pause and ask for the status; everything else belongs to the task.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <optional>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "foundation/ClientBlock.h"
+#include "foundation/OperationTimer.h"
+#include "nodes/children/ChildCreator.h"
+#include "operations/ErrorRecord.h"
+#include "operations/LockManager.h"
+#include "operations/OperationRecord.h"
+#include "operations/OperationStatus.h"
+#include "operations/SpaceNeeds.h"
+
+class IFreeSpaceRequest;
+class TSuboperationRequest;
+class YBActionOperation;
+
+// These work on the list of tags, not on items.
+inline bool IsForTags(OperationType type) {
+  return type == kOperationRenameTag || type == kOperationDeleteTag ||
+         type == kOperationSetTagColor;
+}
+
+// Neither is ever shown to the client.
+inline constexpr int32_t kStatusReported = -8010;         // the client knows of the failure already
+inline constexpr int32_t kStatusDestinationBusy = -8077;  // the task tries again
+
+class TOperation : public TOperationStatus, public ICreatingOperation {
+ public:
+  using Record = TOperationRecord::Ptr;
+
+  void AddPtrReference();
+  void RemovePtrReference();
+
+  // Copies the client's handlers. Comes before the operation starts.
+  void SetHandlers(const VKOperationHandlers& handlers);
+
+  OperationType GetRequestedOperation() const { return fRequestedOperation; }  // the first record's
+  OperationOptions Options() const { return fOptions; }
+  int32_t OperationID() const { return fOperationID; }  // for claims and providers' actions
+
+  // -- For the client's threads
+
+  virtual void Cancel();
+  virtual void Pause() {}
+  virtual void Resume() {}
+  bool CancelRequested() const;
+  // What merging would do, once the record was sized. False when there is nothing to tell.
+  bool CopyMergeRecord(const OperationRecord* record, NodeMergeRecord& merge) const;
+
+  // -- Records
+
+  // Each walk asks the client's iterator. It ends at `visit`'s first failure, and gives that.
+  int32_t ForEachRecord(const std::function<int32_t(const Record&)>& visit);
+  // The same, but it ends at a record of the type kOperationNone too.
+  int32_t ForEachRequestedRecord(const std::function<int32_t(const Record&)>& visit);
+  Record FirstRecord();  // null without one; as the next, which goes on with the same walk
+  Record NextRecord();
+
+  // -- Reports (Reports.cpp). A handler gets them, or else the event queue.
+
+  void UpdateStatusStage(OperationStage stage);  // reports a new one at once
+  void ReportStatus(bool force);
+  // Says that the operation has ended. From then on nothing is read from the client's memory.
+  void Completed();
+
+  // These wait for the client's answer. The second and the third give 0 when it is to skip, and
+  // else kStatusCancelled.
+  void ReportErrorToUser(TOperationErrorRecord& question);
+  int32_t ReportError(TOperationErrorRecord& question);
+  virtual int32_t ReportErrorForNode(const Record& record, int32_t error, const TNodePtr& node,
+                                     OperationType type);
+
+  // -- Locks
+
+  int32_t AcquireReadLock(const TNodePtr& node) { return fLocks.AcquireReadLock(node); }
+  int32_t AcquireWriteLock(const TNodePtr& node) { return fLocks.AcquireWriteLock(node); }
+  int32_t AcquireChildWriteLock(const TNodePtr& folder, bool suspendsParent) {
+    return fLocks.AcquireChildWriteLock(folder, suspendsParent);
+  }
+  void ReleaseLock(const TNodePtr& node) { fLocks.ReleaseLock(node); }
+
+  // -- Placeholders at the destination (LockItems.cpp)
+
+  int32_t CreateNewChildLockItem(const TNodePtr& folder, TOperationRecord& record,
+                                 const TString& name, const TNodePtr& source, TNodePtr& child);
+  // A busy folder may hold what was copied so far, and then goes with it.
+  int32_t DeleteChildLockItem(const TNodePtr& folder, TOperationRecord& record,
+                              const TNodePtr& child, bool alsoBusyFolders);
+
+  // -- Work on the disk, which copying and moving operations can do
+
+  struct ItemMove {
+    TNodePtr node;
+    TNodePtr folder;
+    const TString* newName;  // null when it keeps its name
+    bool isApplicationWithExtensions;
+    bool toTrash;
+  };
+  // `path` is where the item is now, or where another has its name.
+  virtual int32_t Move(const ItemMove& /*move*/, TString& /*path*/,
+                       bool& /*translocationChanged*/) {
+    return kStatusNoOperation;
+  }
+  virtual int32_t Deleting(const TFSInfo& /*item*/, OperationResolution /*resolution*/,
+                           bool /*deleteBusy*/, bool /*reportProgress*/) {
+    return kStatusNoOperation;
+  }
+
+  // -- The steps that the task runs, in this order (StagedRun.cpp)
+
+  virtual int32_t StartSubOperations();
+  virtual int32_t TransformOperations() { return ValidateOperations(); }
+  virtual int32_t AcquireDestinationLocks() { return kStatusOK; }
+  virtual int32_t AcquireSourceLocks();
+  virtual int32_t Perform();
+  void ReleaseLocks();
+  void ReleaseNodeLocks() { fLocks.ReleaseLocks(); }  // to try again for the destinations
+  // Whatever reports from another thread has to end before this returns: the completion comes next.
+  virtual void Finalize() {}
+  void CleanupAll();
+  void ForgetBusySources();  // before the same records are performed again
+
+  virtual void SetRequest(const std::shared_ptr<TSuboperationRequest>&) {}
+  virtual NodeSuboperation GetSuboperation() const { return 0; }
+  virtual void KillHelper() {}
+  virtual TString LogOperationName(const Record&) const { return " "; }
+  void SetTimer(std::unique_ptr<TOperationTimer> timer) { fTimer = std::move(timer); }
+
+  // -- Providers (ProviderPreflight.cpp)
+
+  // Has the provider check an action, and the client answer its warnings. False when one of them
+  // refuses.
+  bool PreflightYBOperationBulk(YBActionOperation& action, OperationType type);
+  bool MayCreateFolder(const TNodePtr& parent, const TString& name) override;
+  IHelper* Helper() override { return nullptr; }
+
+ protected:
+  template <class Block>
+  using Handler = std::optional<TClientBlock<Block>>;
+
+  TOperation(const OperationSelector& selector, OperationOptions options);
+  virtual ~TOperation();
+
+  // -- Hooks of the concrete operations
+
+  // Adds what the record needs to fSpaceNeeds.
+  virtual int32_t OperationSize(const TNodePtr& source, const TNodePtr& destination,
+                                TOperationRecord& record) = 0;
+  virtual bool NeedsAuthentication(const Record&) const { return false; }
+  virtual bool NeedsSizeCheck() const { return false; }
+  virtual bool AllowResumableCopy() const { return false; }
+  virtual TString ActualTargetName(const TOperationRecord& record) const;
+
+  virtual int32_t CheckDestination(const Record&) { return kStatusOK; }
+  virtual int32_t AcquireSourceLock(const Record& record);
+  virtual int32_t ResolveConflicts();
+  virtual int32_t ResolveConflict(const Record&) { return kStatusOK; }
+  virtual int32_t TransformDestinationLocks() { return kStatusOK; }
+  virtual int32_t ReportRenameConflict(const Record&) { return kStatusOK; }
+  virtual int32_t PerformOperation(const Record&) { return kStatusOK; }
+  virtual void DeleteLockFilesIfNeeded(const Record&) {}
+  // A placeholder that needs no contents is finished at once.
+  virtual int32_t CreateNewLockItem(TOperationRecord& /*record*/, const TString& /*name*/,
+                                    const TNodePtr& /*folder*/, TNodePtr& /*child*/,
+                                    bool& /*isFinished*/) {
+    return kStatusNoOperation;
+  }
+  virtual int32_t DeleteLockItem(TOperationRecord& /*record*/, const TNodePtr& /*folder*/,
+                                 const TNodePtr& /*child*/) {
+    return kStatusNoOperation;
+  }
+  virtual void Cleanup(const Record&) {}
+
+  int32_t ValidateOperations();
+  int32_t ProcessSelection();
+  void AddConflict(TOperationRecord& record, OperationConflict bits);
+
+  // Whether the item is to be as it was on another machine, with its owners.
+  bool IsMigration(const TOperationRecord& record) const;
+  // Whether the rights of an administrator could help.
+  bool CanAuthenticate(const TOperationRecord& record) const;
+
+  // For the requests of a client.
+  Handler<OperationStepBlock> fStepBeganHandler;
+  Handler<OperationStepBlock> fStepEndedHandler;
+
+  DestinationSpaceNeeds fSpaceNeeds;
+  bool fDeletesLocked = false;  // the client has answered kResolutionDeleteLocked
+  TNodePtr fErrorNode;          // the first that could not be sized
+
+ private:
+  Record ViewOf(OperationRecord* record);
+  OperationOptionsBlock* ClientOptions() const;  // null once the operation has completed
+  void Ask(NodeEventKind kind, TOperationErrorRecord& question,
+           const Handler<OperationQuestionBlock>& handler);
+
+  void SwizzleConflicts();
+  int32_t ReportConflicts();
+  int32_t FollowAnswer(const Record& record);
+  void RemovePlaceholder(const Record& record);
+  Record SetCurrentRecord(Record record);
+  int32_t Validate(const Record& record);
+  void FlushAfterOperation();
+
+  // SizeCheck.cpp
+  int32_t CheckSize();
+  int32_t CheckSize(TOperationRecord& record);
+  int32_t CheckSpace(TFSVolumeInfo& volume, const TString& label);
+  bool FreeSpace(const std::shared_ptr<IFreeSpaceRequest>& request);
+  void NoteMerge(const TOperationRecord& record, const TNodePtr& destination,
+                 const TMergeCounts& found);
+  void NoteAuthentication(TOperationRecord& record, const TNode& source);
+  bool IsRemnantAt(const TNode& folder, const TOperationRecord& record) const;
+
+  bool YBResolveConflics();  // ProviderPreflight.cpp
+
+  std::atomic<int32_t> fRefCount = 1;
+  OperationIterator* const fIterator;
+  const OperationOptions fOptions;
+  const int32_t fOperationID;
+  const TRef<DispatchQueue*> fQueue;  // the handlers run here
+  OperationType fRequestedOperation = kOperationNone;
+  TLockManager fLocks;
+  std::unique_ptr<TOperationTimer> fTimer;
+  uint64_t fConflictCount = 0;
+  int64_t fMergeNeeds = 0;  // the space that merging takes, for all records
+  std::unordered_set<TNodePtr> fPlaceholders;
+
+  Handler<OperationStatusBlock> fStatusHandler;
+  Handler<VKBlock> fCompletionHandler;
+  Handler<OperationQuestionBlock> fProviderConflictHandler;
+  Handler<OperationQuestionBlock> fConflictsHandler;
+  Handler<OperationQuestionBlock> fErrorHandler;
+
+  mutable UnfairLock fLock;               // guards all that follows
+  OperationOptionsBlock* fClientOptions;  // the client's memory
+  std::unordered_map<const OperationRecord*, Record> fRecords;
+  Record fCurrentRecord;
+  std::unordered_map<const OperationRecord*, TMergeConflictRecord> fMerges;
+  std::shared_ptr<IFreeSpaceRequest> fFreeSpaceRequest;  // as the next, while it waits
+  TRef<YBActionOperation*> fProviderAction;
+};

@@ -1,0 +1,71 @@
+#include "operations/OperationTask.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "operations/OperationTest.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class OperationTaskTest : public OperationTest {
+ protected:
+  // Starts an operation that takes requests, and does not wait for its end.
+  void Start(ScriptedOperation::Script script) {
+    Add(FileNode("a"), kOperationTag);
+    fOperation = Make(std::move(script));
+    fTask = TNodeOperationTask::Make(TRef<TOperation*>(fOperation.get()));
+    fTask->Run();
+  }
+  void Request(NodeSuboperation kind) const {
+    fTask->RequestSuboperation(
+        std::make_shared<TSuboperationRequest>(TSuboperationRequest{.kind = kind}));
+  }
+
+  TRef<ScriptedOperation*> fOperation;
+};
+
+TEST_F(OperationTaskTest, EachRequestIsOneRunUntilTheLast) {
+  std::atomic<int> runs = 0;
+  Start([&](const std::string& hook, const Record&) {
+    if (hook == "perform") ++runs;
+    return kStatusOK;
+  });
+  Request(1);
+  Request(2);
+  Request(kLastSuboperation);
+  fEnd.acquire();
+  Request(3);
+  EXPECT_EQ(runs, 2);
+  EXPECT_THAT(fReports, ElementsAre("completed"));
+}
+
+TEST_F(OperationTaskTest, CancellingEndsATaskThatWaitsForRequests) {
+  Start([](const std::string&, const Record&) { return kStatusOK; });
+  while (fOperation->Status().stage != kStageWaitingForRequest) std::this_thread::yield();
+  fTask->Cancel();
+  fEnd.acquire();
+  EXPECT_THAT(fReports, ElementsAre("completed"));
+}
+
+TEST_F(OperationTaskTest, AFailureToStartIsReported) {
+  Start([](const std::string& hook, const Record&) {
+    return hook == "start" ? kStatusNotAuthenticated : kStatusOK;
+  });
+  fEnd.acquire();
+  EXPECT_THAT(fReports, ElementsAre("error -5023", "completed"));
+}
+
+TEST_F(OperationTaskTest, NothingIsWrittenOnceTheClientHasHeardOfTheEnd) {
+  Add(FileNode("a"));
+  const TRef<ScriptedOperation*> operation = Make([](auto&&...) { return kStatusOK; });
+  Run(operation);
+  EXPECT_FALSE(fTask->Operation());
+  operation->Cancel();
+  EXPECT_EQ(fOptions.cancelled, 0);
+  EXPECT_FALSE(operation->CancelRequested());
+}
+
+}  // namespace

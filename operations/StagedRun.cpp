@@ -1,0 +1,211 @@
+// The steps of an operation's run, in their order.
+#include "fsaccess/volumes/VolumeInfo.h"
+#include "fsinfo/Helper.h"
+#include "operations/ConflictRules.h"
+#include "operations/Operation.h"
+
+namespace {
+
+void FlushVolumeOf(const TNode& node, bool force) {
+  if (const TNode::Volume volume = node.GetVolumeInfo()) volume->Flush(force);
+}
+
+}  // namespace
+
+// -- Before the locks
+
+int32_t TOperation::StartSubOperations() {
+  if (!NeedsAuthentication(nullptr)) return kStatusOK;
+  IHelper* const helper = Helper();
+  return helper ? helper->Connect() : kStatusAccessDenied;
+}
+
+int32_t TOperation::ValidateOperations() {
+  return ForEachRecord([this](const Record& record) {
+    const int32_t status = Validate(record);
+    if (status != kStatusOK) record->SetResolution(kResolutionSkip);
+    return status;
+  });
+}
+
+int32_t TOperation::Validate(const Record& record) {
+  const OperationOptionsBlock* const options = ClientOptions();
+  record->SetTargetNameIfNeeded(options ? options->uniqueName : nullptr);
+  record->SetSourceQXFlagsIfNeeded();
+
+  const TNodePtr source = record->GetSource();
+  if (!source) return kStatusNoItem;
+  if (source->VirtualType() == FSInfoVirtualType::Tag)
+    return IsForTags(record->GetRequestedOperation()) ? kStatusOK : kStatusNoItem;
+  if (source->IsVirtual()) return kStatusNoItem;
+
+  FlushVolumeOf(*source, /*force=*/true);  // the items' records go along with them
+  record->SetOriginalSourceParent(source->GetParent());
+  return CheckDestination(record);
+}
+
+// -- Locks
+
+int32_t TOperation::AcquireSourceLock(const Record& record) {
+  return AcquireWriteLock(record->GetSource());
+}
+
+int32_t TOperation::AcquireSourceLocks() {
+  return ForEachRequestedRecord([this](const Record& record) {
+    const int32_t status = AcquireSourceLock(record);
+    if (status == kStatusOK) return status;
+    const int32_t shown = status == kStatusLockRefused ? kStatusSourceBusy : status;
+    const int32_t answer = ReportErrorForNode(record, shown, record->GetSource(), kOperationNone);
+    if (answer != kStatusOK) return kStatusReported;
+    record->SetResolution(kResolutionSkip);
+    record->fWasBusy = true;
+    return kStatusOK;
+  });
+}
+
+void TOperation::ForgetBusySources() {
+  ForEachRecord([](const Record& record) {
+    if (record->fWasBusy.exchange(false)) record->SetResolution(kResolutionNone);
+    return kStatusOK;
+  });
+}
+
+void TOperation::ReleaseLocks() {
+  fLocks.ReleaseLocks();
+  ForEachRequestedRecord([this](const Record& record) {
+    if (record->GetTargetNode()) DeleteLockFilesIfNeeded(record);
+    return kStatusOK;
+  });
+}
+
+// -- The run
+
+int32_t TOperation::Perform() {
+  if (const int32_t status = ResolveConflicts()) return status;
+  if (const int32_t status = TransformDestinationLocks()) return status;
+  const int32_t sizeStatus = NeedsSizeCheck() ? CheckSize() : kStatusOK;
+  SwizzleConflicts();
+  if (sizeStatus != kStatusOK) return sizeStatus;
+
+  UpdateStatusStage(kStageConflicts);
+  if (const int32_t status = ReportConflicts()) return status;
+  ReportStatus(/*force=*/true);
+
+  UpdateStatusStage(kStagePerforming);
+  if (fTimer) fTimer->LogPreflightEnded();
+  const int32_t status = ProcessSelection();
+  FlushAfterOperation();
+  ReportStatus(/*force=*/true);
+  return status;
+}
+
+int32_t TOperation::ResolveConflicts() {
+  if (!YBResolveConflics()) {
+    Cancel();
+    return kStatusCancelled;
+  }
+  return ForEachRequestedRecord([this](const Record& record) {
+    if (CancelRequested() || record->GetResolution() == kResolutionCancel) return kStatusCancelled;
+    if (record->GetResolution() == kResolutionSkip) return kStatusOK;
+    const int32_t status = ResolveConflict(record);
+    if (status == kStatusOK) return kStatusOK;
+    ReleaseLocks();
+    ReportErrorForNode(record, status, record->GetSource(), kOperationNone);
+    return kStatusCancelled;
+  });
+}
+
+void TOperation::AddConflict(TOperationRecord& record, OperationConflict bits) {
+  record.SetConflict(bits);
+  ++fConflictCount;
+}
+
+void TOperation::SwizzleConflicts() {
+  ForEachRequestedRecord([](const Record& record) {
+    if (HasAny(record->GetConflict(), kConflictKindsDiffer)) {
+      record->ClearConflict(kConflictKindsDiffer);
+      record->SetConflict(kConflictNameTaken);
+    }
+    return kStatusOK;
+  });
+}
+
+// What the client's answer asks for at once. The rest is up to PerformOperation.
+int32_t TOperation::FollowAnswer(const Record& record) {
+  switch (record->GetResolution()) {
+    case kResolutionSkip:
+      RemovePlaceholder(record);
+      return kStatusOK;
+    case kResolutionKeepBoth:
+      return IsAnswerTo(record->GetConflict(), kResolutionKeepBoth, fOptions)
+                 ? ReportRenameConflict(record)
+                 : kStatusOK;
+    case kResolutionDeleteLocked:
+      fDeletesLocked = true;
+      return kStatusOK;
+    default:
+      // The destination's volume has no symlinks.
+      if (const TNodePtr source = record->GetSource();
+          source && source->IsSymlink() && HasAny(record->GetConflict(), kConflictSymlinks)) {
+        record->SetResolution(kResolutionSkip);
+        RemovePlaceholder(record);
+      }
+      return kStatusOK;
+  }
+}
+
+void TOperation::RemovePlaceholder(const Record& record) {
+  const TNodePtr placeholder = record->GetTargetNode();
+  const TNodePtr folder = record->GetResolvedDestination();
+  if (placeholder && folder &&
+      DeleteChildLockItem(folder, *record, placeholder, /*alsoBusyFolders=*/true) == kStatusOK)
+    record->SetTargetNode({});
+}
+
+int32_t TOperation::ProcessSelection() {
+  UpdateStatusItemsCompleted(0, 0, /*add=*/false);
+  Record next = FirstRecord();
+  int32_t status = kStatusOK;
+  while (next && next->GetRequestedOperation() != kOperationNone && status == kStatusOK) {
+    const StAutoreleaseScope scope;
+    const Record record = SetCurrentRecord(std::exchange(next, NextRecord()));
+    if (CancelRequested() || record->GetResolution() == kResolutionCancel) {
+      status = kStatusCancelled;
+    } else if (!IsAnswerTo(record->GetConflict(), record->GetResolution(), fOptions)) {
+      record->SetResolution(kResolutionSkip);
+      status = kStatusNoValue;
+    } else if (record->GetResolution() != kResolutionSkip) {
+      record->fIsLast = !next || next->GetRequestedOperation() == kOperationNone;
+      status = PerformOperation(record);
+    }
+  }
+  SetCurrentRecord(nullptr);
+  return status == kStatusOK && CancelRequested() ? kStatusCancelled : status;
+}
+
+TOperation::Record TOperation::SetCurrentRecord(Record record) {
+  const std::lock_guard guard(fLock);
+  fCurrentRecord = record;
+  return record;
+}
+
+void TOperation::FlushAfterOperation() {
+  ForEachRecord([](const Record& record) {
+    if (const TNodePtr folder = record->GetDestination(); folder && !folder->IsVirtual())
+      FlushVolumeOf(*folder, /*force=*/false);
+    return kStatusOK;
+  });
+}
+
+void TOperation::CleanupAll() {
+  ForEachRecord([this](const Record& record) {
+    if (record->GetResolution() == kResolutionSkip) return kStatusOK;
+    SetCurrentRecord(record);
+    try {
+      Cleanup(record);
+    } catch (...) {  // the others are to be cleaned up as well
+    }
+    return kStatusOK;
+  });
+  SetCurrentRecord(nullptr);
+}
