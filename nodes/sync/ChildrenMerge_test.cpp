@@ -312,6 +312,8 @@ TEST_F(ChildrenMergeByNames, AChildThatCannotBeReadKeepsItsNameAndItsComment) {
   ASSERT_EQ(Put(node, prWayfenComment, Text("keep")), kStatusOK);
   const TNode::Store store =
       node->GetExtendedPropertyStore(/*create=*/true, /*forIconPosition=*/false);
+  TFSVolumeInfo::FlushVolumes(/*force=*/true);
+  Merge();  // the store's file
   SetMode("f", 0600);
   EXPECT_THAT(Merge(), IsEmpty());
   SetMode("f", 0700);
