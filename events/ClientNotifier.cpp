@@ -5,7 +5,6 @@
 #include <tuple>
 
 #include "events/EventQueue.h"
-#include "foundation/RefCount.h"
 
 namespace {
 
@@ -45,7 +44,7 @@ TRef<TClientChangeNotifier*> TClientChangeNotifier::Make(const NodeClientContext
     const std::lock_guard guard(list.lock);
     TClientChangeNotifier*& listed = list.notifiers[key];
     // One whose count has reached 0 is about to leave the list.
-    if (listed && TRefCount::Retain(listed->fRefCount)) return TAutoRef(listed);
+    if (listed && listed->AddPtrReference()) return TAutoRef(listed);
     made = listed = construct();
   } else {
     made = construct();
@@ -75,14 +74,6 @@ TClientChangeNotifier::~TClientChangeNotifier() {
     if (found != list.notifiers.end() && found->second == this) list.notifiers.erase(found);
   }
   if (fContext.info && fContext.release) fContext.release(fContext.info);
-}
-
-void TClientChangeNotifier::AddPtrReference() {
-  TRefCount::Retain(fRefCount);
-}
-
-void TClientChangeNotifier::RemovePtrReference() {
-  if (TRefCount::Release(fRefCount)) delete this;
 }
 
 DispatchQueue* TClientChangeNotifier::WakeQueue() const {

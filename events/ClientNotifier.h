@@ -4,17 +4,17 @@
 // callbacks, so do not drop one under a lock.
 #pragma once
 
-#include <atomic>
 #include <functional>
 #include <memory>
 
 #include "foundation/CountedClasses.h"
+#include "foundation/RefCount.h"
 #include "platform/threads/Dispatch.h"
 #include "tamsket/Events.h"
 
 class TBlockingEventQueue;
 
-class TClientChangeNotifier {
+class TClientChangeNotifier : public TCounted<TClientChangeNotifier> {
  public:
   using WakeFunction = std::function<void(OpaqueEventQueue)>;
   using Handler = std::function<void(NodeEventRef)>;
@@ -25,9 +25,6 @@ class TClientChangeNotifier {
   static TRef<TClientChangeNotifier*> Make(const NodeClientContext& context,
                                            OpaqueEventQueue eventQueue, WakeFunction wake,
                                            DispatchQueue* dispatchQueue, Handler handler = nullptr);
-
-  void AddPtrReference();
-  void RemovePtrReference();
 
   void* Info() const { return fContext.info; }
   OpaqueEventQueue EventQueueID() const { return fEventQueue; }
@@ -45,12 +42,12 @@ class TClientChangeNotifier {
   void DispatchEvent(NodeEventRef event) const;
 
  private:
+  friend TCounted;
   TClientChangeNotifier(const NodeClientContext& context, OpaqueEventQueue eventQueue,
                         std::shared_ptr<TBlockingEventQueue> queue, WakeFunction wake,
                         DispatchQueue* dispatchQueue, Handler handler);
   ~TClientChangeNotifier();
 
-  std::atomic<int32_t> fRefCount = 1;
   const NodeClientContext fContext;
   const uint64_t fSerial;  // 0 for a client with an `info`
   const OpaqueEventQueue fEventQueue;

@@ -1,7 +1,6 @@
 #include "events/Registration.h"
 
 #include "foundation/Activity.h"
-#include "foundation/RefCount.h"
 
 namespace {
 
@@ -33,14 +32,6 @@ TVKNotifier::~TVKNotifier() {
   fLink->registration = nullptr;
 }
 
-void TVKNotifier::AddPtrReference() {
-  TRefCount::Retain(fRefCount);
-}
-
-void TVKNotifier::RemovePtrReference() {
-  if (TRefCount::Release(fRefCount)) delete this;
-}
-
 TNodePtr TVKNotifier::RegistrationParent() const {
   return fNode == fParentIdentity ? fNode : fRegistrationParent.Lock();
 }
@@ -65,7 +56,7 @@ Block TVKNotifier::IfStillThere(void (TVKNotifier::*member)()) const {
   return [link = fLink, member] {
     std::unique_lock guard(link->lock);
     TVKNotifier* const registration = link->registration;
-    if (!registration || !TRefCount::Retain(registration->fRefCount)) return;
+    if (!registration || !registration->AddPtrReference()) return;
     guard.unlock();
     (TAutoRef(registration).get()->*member)();
   };

@@ -24,14 +24,11 @@ class StRegistrationLock {
   const std::lock_guard<std::recursive_mutex> fGuard;
 };
 
-class TVKNotifier {
+class TVKNotifier : public TCounted<TVKNotifier> {
  public:
   // The notifier of a request or an operation has no node and no parent.
   static TRef<TVKNotifier*> Make(TClientChangeNotifier* client, const TNodePtr& node = {},
                                  const TNodePtr& registrationParent = {});
-
-  void AddPtrReference();
-  void RemovePtrReference();
 
   TClientChangeNotifier* ClientNotifier() const { return fClientNotifier.get(); }  // may be null
   const TNodePtr& Node() const { return fNode; }
@@ -49,6 +46,7 @@ class TVKNotifier {
 
  private:
   friend class TNotifierList;
+  friend TCounted;
 
   TVKNotifier(TClientChangeNotifier* client, const TNodePtr& node, const TNodePtr& parent);
   ~TVKNotifier();
@@ -64,7 +62,6 @@ class TVKNotifier {
   void WakeUp();
   void HandleDeferredTickle();
 
-  std::atomic<int32_t> fRefCount = 1;
   const TRef<TClientChangeNotifier*> fClientNotifier;
   const TNodePtr fNode;
   // An alias holds its target, so the target must not hold the alias. It unregisters while it is

@@ -56,8 +56,11 @@ void TPropertyValue::Retain() {
     case PropertyForm::String:
       return QkRetain(fContent.Get<const void*>());
     case PropertyForm::Box:
-      if (auto* const box = fContent.Get<TReferenceCounted*>()) return box->AddPtrReference();
-      fContent = PropertyContent();  // a value of this kind always holds a box
+      if (auto* const box = fContent.Get<TReferenceCounted*>()) {
+        box->AddPtrReference();
+      } else {
+        fContent = PropertyContent();  // a value of this kind always holds a box
+      }
       return;
     case PropertyForm::Blob: {
       const Blob& source = fContent.GetBlob();

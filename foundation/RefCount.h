@@ -7,6 +7,7 @@
 #pragma once
 
 #include <atomic>
+#include <cstdint>
 #include <limits>
 #include <type_traits>
 
@@ -22,6 +23,24 @@ class TRefCount {
 
  private:
   static void LogMisuse(const char* operation, const char* problem, long count);
+};
+
+// The base of a class whose objects live as long as somebody holds a reference. A new object has
+// one. Name this as a friend when the destructor is private.
+template <class T>
+class TCounted {
+ public:
+  bool AddPtrReference() { return TRefCount::Retain(fRefCount); }  // false when it is going already
+  void RemovePtrReference() {
+    if (TRefCount::Release(fRefCount)) delete static_cast<T*>(this);
+  }
+
+ protected:
+  TCounted() = default;
+  ~TCounted() = default;
+
+ private:
+  std::atomic<int32_t> fRefCount = 1;
 };
 
 // -- Implementation

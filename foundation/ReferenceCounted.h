@@ -3,11 +3,11 @@
 // retain, release and read a box.
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 
 #include "foundation/CountedClasses.h"
 #include "foundation/FourCharCode.h"
+#include "foundation/RefCount.h"
 
 // What a box holds: a four-character code.
 enum class RefCountedType : uint32_t {
@@ -19,7 +19,7 @@ enum class RefCountedType : uint32_t {
   Notifier = "notf"_4cc,
 };
 
-class TReferenceCounted {
+class TReferenceCounted : public TCounted<TReferenceCounted> {
  public:
   // The object may be null. A subclass is read back as its base (an operation as TOperation), so
   // that base must stand first in it.
@@ -34,10 +34,9 @@ class TReferenceCounted {
   RefCountedType Type() const { return fType; }
   void* Object() const { return fObject; }
 
-  void AddPtrReference();
-  void RemovePtrReference();
-
  private:
+  friend TCounted;
+
   template <class T>
   TReferenceCounted(RefCountedType type, T* object)
       : fType(type), fObject(object), fDeleter([](void* held) {
@@ -49,6 +48,5 @@ class TReferenceCounted {
 
   const RefCountedType fType;
   void* const fObject;
-  std::atomic<int32_t> fCount = 1;
   void (*const fDeleter)(void*);  // gives back the reference of the object
 };

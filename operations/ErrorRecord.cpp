@@ -4,7 +4,6 @@
 
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
-#include "foundation/RefCount.h"
 #include "fsaccess/items/URLInfo.h"
 #include "fsinfo/FSInfo.h"
 #include "operations/Operation.h"
@@ -22,14 +21,6 @@ TOperationErrorRecord::TOperationErrorRecord(OperationType type, int32_t error, 
 }
 
 TOperationErrorRecord::~TOperationErrorRecord() = default;
-
-void TOperationErrorRecord::AddPtrReference() {
-  TRefCount::Retain(fRefCount);
-}
-
-void TOperationErrorRecord::RemovePtrReference() {
-  if (TRefCount::Release(fRefCount)) delete this;
-}
 
 // An item without a path is named by its URL. What is too long is cut.
 void TOperationErrorRecord::SetPath(const TString& path, QkURLRef url) {

@@ -5,9 +5,8 @@
 // may keep a record for longer than the question lasts.
 #pragma once
 
-#include <atomic>
-
 #include "foundation/CountedClasses.h"
+#include "foundation/RefCount.h"
 #include "foundation/String.h"
 #include "platform/objects/Error.h"
 #include "tamsket/Operations.h"
@@ -20,7 +19,7 @@ struct TConflictIterator {
   OperationIterator* fRecords = nullptr;
 };
 
-class TOperationErrorRecord {
+class TOperationErrorRecord : public TCounted<TOperationErrorRecord> {
  public:
   enum class Side { Read, Write };
 
@@ -31,20 +30,17 @@ class TOperationErrorRecord {
   static TRef<TOperationErrorRecord*> Make(OperationType type, int32_t error, const TFSInfo* item,
                                            Side side, QkErrorRef errorObject = nullptr);
 
-  void AddPtrReference();
-  void RemovePtrReference();
-
   OperationErrorRecord& Body() { return fBody; }
   OperationIterator* Records() const { return fConflictIterator.fRecords; }
   void SetOperation(TOperation* operation);
   const TOperation* Operation() const { return fOperation.get(); }
 
  private:
+  friend TCounted;
   TOperationErrorRecord(OperationType type, int32_t error, Side side);
   ~TOperationErrorRecord();
   void SetPath(const TString& path, QkURLRef url);
 
-  std::atomic<int32_t> fRefCount = 1;
   OperationErrorRecord fBody = {};
   TConflictIterator fConflictIterator;
   TRef<QkErrorRef> fErrorObject;

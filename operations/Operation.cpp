@@ -1,7 +1,6 @@
 #include "operations/Operation.h"
 
 #include "events/Replies.h"
-#include "foundation/RefCount.h"
 #include "fsinfo/changes/FileCoordinationRecord.h"
 #include "operations/FreeSpace.h"
 #include "platform/sources/ActionOperation.h"
@@ -28,14 +27,6 @@ TOperation::TOperation(const OperationSelector& selector, OperationOptions optio
 }
 
 TOperation::~TOperation() = default;
-
-void TOperation::AddPtrReference() {
-  TRefCount::Retain(fRefCount);
-}
-
-void TOperation::RemovePtrReference() {
-  if (TRefCount::Release(fRefCount)) delete this;
-}
 
 void TOperation::SetHandlers(const VKOperationHandlers& handlers) {
   fStatusHandler = Keep(handlers.status);

@@ -8,7 +8,6 @@
 // pause and ask for the status; everything else belongs to the task.
 #pragma once
 
-#include <atomic>
 #include <functional>
 #include <optional>
 #include <unordered_map>
@@ -17,6 +16,7 @@
 
 #include "foundation/ClientBlock.h"
 #include "foundation/OperationTimer.h"
+#include "foundation/RefCount.h"
 #include "nodes/children/ChildCreator.h"
 #include "operations/ErrorRecord.h"
 #include "operations/LockManager.h"
@@ -38,12 +38,9 @@ inline bool IsForTags(OperationType type) {
 inline constexpr int32_t kStatusReported = -8010;         // the client knows of the failure already
 inline constexpr int32_t kStatusDestinationBusy = -8077;  // the task tries again
 
-class TOperation : public TOperationStatus, public ICreatingOperation {
+class TOperation : public TOperationStatus, public ICreatingOperation, public TCounted<TOperation> {
  public:
   using Record = TOperationRecord::Ptr;
-
-  void AddPtrReference();
-  void RemovePtrReference();
 
   // Copies the client's handlers. Comes before the operation starts.
   void SetHandlers(const VKOperationHandlers& handlers);
@@ -149,6 +146,7 @@ class TOperation : public TOperationStatus, public ICreatingOperation {
   IHelper* Helper() override { return nullptr; }
 
  protected:
+  friend TCounted;
   template <class Block>
   using Handler = std::optional<TClientBlock<Block>>;
 
@@ -228,7 +226,6 @@ class TOperation : public TOperationStatus, public ICreatingOperation {
 
   bool YBResolveConflics();  // ProviderPreflight.cpp
 
-  std::atomic<int32_t> fRefCount = 1;
   OperationIterator* const fIterator;
   const OperationOptions fOptions;
   const int32_t fOperationID;

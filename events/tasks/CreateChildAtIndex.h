@@ -2,7 +2,6 @@
 // of the type RefCountedType::CreateChildAtIndex. Any thread may read it.
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <utility>
 
@@ -10,7 +9,7 @@
 #include "foundation/RefCount.h"
 #include "nodes/NodePtr.h"
 
-class TCreateChildAtIndex {
+class TCreateChildAtIndex : public TCounted<TCreateChildAtIndex> {
  public:
   static TRef<TCreateChildAtIndex*> Make(TNodePtr child, uint32_t index,
                                          std::shared_ptr<PropertyMap> properties) {
@@ -18,19 +17,13 @@ class TCreateChildAtIndex {
         new TCreateChildAtIndex(std::move(child), index, std::move(properties)));
   }
 
-  void AddPtrReference() { TRefCount::Retain(fRefCount); }
-  void RemovePtrReference() {
-    if (TRefCount::Release(fRefCount)) delete this;
-  }
-
   const TNodePtr fChild;
   const uint32_t fIndex;
   const std::shared_ptr<PropertyMap> fProperties;  // may be null
 
  private:
+  friend TCounted;
   TCreateChildAtIndex(TNodePtr child, uint32_t index, std::shared_ptr<PropertyMap> properties)
       : fChild(std::move(child)), fIndex(index), fProperties(std::move(properties)) {}
   ~TCreateChildAtIndex() = default;
-
-  std::atomic<int32_t> fRefCount = 1;
 };

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "events/ClientNotifier.h"
-#include "foundation/RefCount.h"
 
 TRef<TNodeRequest*> TNodeRequest::Make(TClientChangeNotifier* notifier) {
   return TAutoRef<TNodeRequest*>(new TNodeRequest(notifier));
@@ -23,12 +22,4 @@ void TNodeRequest::SetTask(TNodeTask::Ptr task) {
   TRef<NodeTaskRef> object = TAutoRef(new WvNodeTask(std::move(task)));
   const std::lock_guard guard(fLock);
   std::swap(fTask, object);  // the old task goes after the lock
-}
-
-void TNodeRequest::AddPtrReference() {
-  TRefCount::Retain(fRefCount);
-}
-
-void TNodeRequest::RemovePtrReference() {
-  if (TRefCount::Release(fRefCount)) delete this;
 }

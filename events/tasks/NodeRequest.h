@@ -2,11 +2,11 @@
 // that task. Any thread may call.
 #pragma once
 
-#include <atomic>
 #include <utility>
 
 #include "events/tasks/NodeTask.h"
 #include "foundation/CountedClasses.h"
+#include "foundation/RefCount.h"
 
 // A task as the client's handle, which counts it.
 class WvNodeTask final : public ZvObject {
@@ -16,7 +16,7 @@ class WvNodeTask final : public ZvObject {
   const TNodeTask::Ptr _nodeTask;  // null in that of a request before its first task
 };
 
-class TNodeRequest {
+class TNodeRequest : public TCounted<TNodeRequest> {
  public:
   // The notifier may be null. It lives at least as long as the request, but hears of results only
   // where it is registered.
@@ -33,14 +33,11 @@ class TNodeRequest {
   TRef<NodeTaskRef> CopyTaskObject() const;
   void SetTask(TNodeTask::Ptr task);
 
-  void AddPtrReference();
-  void RemovePtrReference();
-
  private:
+  friend TCounted;
   explicit TNodeRequest(TClientChangeNotifier* notifier);
   ~TNodeRequest();
 
-  std::atomic<int32_t> fRefCount = 1;
   const TRef<TClientChangeNotifier*> fNotifier;
 
   mutable UnfairLock fLock;

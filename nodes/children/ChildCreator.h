@@ -4,7 +4,6 @@
 // box of the type RefCountedType::ChildCreator.
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -45,22 +44,16 @@ struct TChildCreator {
   ICreatingOperation* operation = nullptr;  // null outside of one
 };
 
-class TCountedChildCreator {
+class TCountedChildCreator : public TCounted<TCountedChildCreator> {
  public:
   static TRef<TCountedChildCreator*> Make(TChildCreator request) {
     return TAutoRef<TCountedChildCreator*>(new TCountedChildCreator(std::move(request)));
   }
 
-  void AddPtrReference() { TRefCount::Retain(fRefCount); }
-  void RemovePtrReference() {
-    if (TRefCount::Release(fRefCount)) delete this;
-  }
-
   const TChildCreator fRequest;
 
  private:
+  friend TCounted;
   explicit TCountedChildCreator(TChildCreator request) : fRequest(std::move(request)) {}
   ~TCountedChildCreator() = default;
-
-  std::atomic<int32_t> fRefCount = 1;
 };
