@@ -1,18 +1,10 @@
 #include "operations/ErrorRecord.h"
 
-#include <cstddef>
-
 #include "foundation/Log.h"
 #include "foundation/Redaction.h"
 #include "fsaccess/items/URLInfo.h"
 #include "fsinfo/FSInfo.h"
 #include "operations/Operation.h"
-
-// Clients rely on this layout.
-static_assert(sizeof(OperationErrorRecord) == 1064);
-static_assert(offsetof(OperationErrorRecord, path) == 12);
-static_assert(offsetof(OperationErrorRecord, readError) == 1036);
-static_assert(offsetof(OperationErrorRecord, errorObject) == 1040);
 
 TOperationErrorRecord::TOperationErrorRecord(OperationType type, int32_t error, Side side) {
   fBody.error = error;

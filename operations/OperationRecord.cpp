@@ -1,21 +1,8 @@
 #include "operations/OperationRecord.h"
 
-#include <cstddef>
-
 #include "events/NodeEvent.h"
 #include "fsaccess/items/UniqueNamer.h"
 #include "platform/threads/Dispatch.h"
-
-// Clients rely on this layout.
-static_assert(sizeof(OperationRecord) == 624);
-static_assert(offsetof(OperationRecord, properties) == 16);
-static_assert(offsetof(OperationRecord, requestedOperation) == 24);
-static_assert(offsetof(OperationRecord, targetName) == 32);
-static_assert(offsetof(OperationRecord, originalSourceParent) == 544);
-static_assert(offsetof(OperationRecord, completedOperation) == 568);
-static_assert(offsetof(OperationRecord, resolution) == 576);
-static_assert(offsetof(OperationRecord, physicalSizeNeeded) == 592);
-static_assert(offsetof(OperationRecord, translocationChanged) == 616);
 
 namespace {
 

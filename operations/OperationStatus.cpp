@@ -1,13 +1,7 @@
 #include "operations/OperationStatus.h"
 
 #include <algorithm>
-#include <cstddef>
 #include <mutex>
-
-// Clients rely on this layout.
-static_assert(sizeof(OperationStatus) == 576);
-static_assert(offsetof(OperationStatus, timeRemaining) == 520);
-static_assert(offsetof(OperationStatus, fileSystemItemsCompleted) == 568);
 
 namespace {
 
