@@ -242,10 +242,7 @@ VKStatus NodeYBPreflightCreateOperation(NodeRef parent, const OperationSelector*
     const auto name = qk_cast<QkStringRef>(folderName);
     if (!item) return kStatusOK;
     if (!name) return kStatusNoValue;
-    const TRef<YBActionOperation*> action =
-        YBActionOperation::with({.kind = tamsket::Action::Kind::CreateFolder,
-                                 .destination = item->value(),
-                                 .name = TString(name).Str()});
+    const auto action = YBActionOperation::creatingFolder(item->value(), TString(name).Str());
     return WayfenPreflightYBOperation(action.get(), selector, handlers);
   });
 }

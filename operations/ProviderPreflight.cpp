@@ -150,7 +150,6 @@ bool TOperation::MayCreateFolder(const TNodePtr& parent, const TString& name) {
   const std::optional<tamsket::Item> folder =
       UseBaylineFramework() ? ProviderItemOf(parent) : std::nullopt;
   if (!folder) return true;
-  const tamsket::Action action{
-      .kind = tamsket::Action::Kind::CreateFolder, .destination = *folder, .name = name.Str()};
-  return PreflightYBOperationBulk(*YBActionOperation::with(action), kOperationNewItem);
+  return PreflightYBOperationBulk(*YBActionOperation::creatingFolder(*folder, name.Str()),
+                                  kOperationNewItem);
 }

@@ -14,6 +14,12 @@ TRef<YBActionOperation*> YBActionOperation::with(tamsket::Action action) {
   return TAutoRef<YBActionOperation*>(new YBActionOperation(std::move(action)));
 }
 
+TRef<YBActionOperation*> YBActionOperation::creatingFolder(tamsket::Item parent, std::string name) {
+  return with({.kind = tamsket::Action::Kind::CreateFolder,
+               .destination = std::move(parent),
+               .name = std::move(name)});
+}
+
 bool YBActionOperation::preflight(const Warning& warn) {
   const auto& providers = RegisteredSources().fileProviders;
   if (!providers) return false;

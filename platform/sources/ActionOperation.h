@@ -12,6 +12,7 @@ class YBActionOperation final : public SourceObject<tamsket::Action> {
   using Warning = std::function<tamsket::Answer(tamsket::Failure)>;
 
   static TRef<YBActionOperation*> with(tamsket::Action action);
+  static TRef<YBActionOperation*> creatingFolder(tamsket::Item parent, std::string name);
 
   // Asks the providers, and waits without a limit, since `warn` may ask the user. It is called on
   // any thread, but never once this has returned: a provider that warns too late is told to stop.
