@@ -74,6 +74,10 @@ const TClientChangeNotifier* NotifierOf(const TNodeEvent& event) {
   return event.fNotifier ? event.fNotifier->ClientNotifier() : nullptr;
 }
 
+constexpr std::initializer_list<NodeEventKind> kReportsOfOperation = {
+    kEventOperationCompleted, kEventOperationStatus, kEventOperationError, kEventOperationConflicts,
+    kEventOperationProviderConflict};
+
 // Both are lent by the event.
 TOperationErrorRecord* QuestionOf(const TNodeEvent& event) {
   const RefCountedType type = event.fPropertyValue.ReferenceCountedType();
@@ -310,24 +314,19 @@ VKStatus NodeEventCopyFSPermissionInfo(NodeEventRef handle, FSPermissionInfo* in
 // -- Operations
 
 VKStatus NodeEventGetMonitor(NodeEventRef event, OperationOptionsBlock** options) {
-  return ReadEventOfKind({kEventOperationCompleted, kEventOperationStatus, kEventOperationError,
-                          kEventOperationConflicts, kEventOperationProviderConflict},
-                         event, options, [](const TNodeEvent& read) {
-                           OperationOptionsBlock* const block = read.GetMonitor();
-                           const TOperation* const operation = OperationOf(read);
-                           if (block && block->status && operation)
-                             *block->status = operation->Status();
-                           return block;
-                         });
+  return ReadEventOfKind(kReportsOfOperation, event, options, [](const TNodeEvent& read) {
+    OperationOptionsBlock* const block = read.GetMonitor();
+    const TOperation* const operation = OperationOf(read);
+    if (block && block->status && operation) *block->status = operation->Status();
+    return block;
+  });
 }
 
 VKStatus NodeEventGetErrorRecord(NodeEventRef event, OperationErrorRecord** question) {
-  return ReadEventOfKind({kEventOperationCompleted, kEventOperationStatus, kEventOperationError,
-                          kEventOperationConflicts, kEventOperationProviderConflict},
-                         event, question, [](const TNodeEvent& read) {
-                           TOperationErrorRecord* const record = QuestionOf(read);
-                           return record ? &record->Body() : nullptr;
-                         });
+  return ReadEventOfKind(kReportsOfOperation, event, question, [](const TNodeEvent& read) {
+    TOperationErrorRecord* const record = QuestionOf(read);
+    return record ? &record->Body() : nullptr;
+  });
 }
 
 VKStatus NodeEventGetOperationIterator(NodeEventRef event, OperationIterator** records) {

@@ -11,10 +11,6 @@ bool HasWriter(const TOperationLock& lock) {
   return lock.fWriter;
 }
 
-bool HasReaders(const TOperationLock& lock) {
-  return lock.fReaders > 0;
-}
-
 }  // namespace
 
 void TLockManager::Take(TOperationLockMonitor& monitor, const TNodePtr& node, LockKind kind) {
@@ -51,7 +47,7 @@ int32_t TLockManager::AcquireChildWriteLock(const TNodePtr& folder, bool suspend
   TOperationLockMonitor monitor;
   const TOperationLock lock = monitor.Of(*folder);
   const bool isShared = lock.fChildWriters > 0;
-  if (lock.fWriter || HasReaders(lock) || (!isShared && monitor.IsAnyAbove(*folder, HasWriter)))
+  if (lock.fWriter || lock.fReaders > 0 || (!isShared && monitor.IsAnyAbove(*folder, HasWriter)))
     return kStatusLockRefused;
   Take(monitor, folder, LockKind::ChildWrite);
   if (const TNodePtr parent = suspendsParent ? folder->GetParent() : TNodePtr()) {

@@ -59,9 +59,8 @@ class TCopyChecks {
   const TQkURLInfo::Ptr fSource;
   const Options fOptions;
   const bool fIsMerging;
-  bool fCanMerge;  // until a pair of different kinds is met
-  std::optional<QkAbsoluteTime>
-      fCheckpoint{};  // of the interrupted copy that the merge goes on with
+  bool fCanMerge;                             // until a pair of different kinds is met
+  std::optional<QkAbsoluteTime> fCheckpoint;  // of an interrupted copy that goes on
   OperationConflict fConflicts = kConflictNone;
   int64_t fLargestFile = 0;
   TMergeCounts fMerge;
