@@ -2,6 +2,7 @@
 #include "fsaccess/items/CloudDrive.h"
 #include "fsaccess/items/HardwareID.h"
 #include "fsaccess/items/ResumableCopies.h"
+#include "fsaccess/items/SpecialDates.h"
 #include "fsaccess/items/URLInfo.h"
 #include "platform/items/MetadataAttributes.h"
 #include "platform/items/Placeholder.h"
@@ -88,8 +89,11 @@ TRef<QkURLRef> TQkURLInfo::PhysicalURLFromLogicalURL(QkURLRef url) {
 }
 
 bool TQkURLInfo::IsLockFile() {
-  return GetCreationDate() == GetMagicBusyCreationDate()->absoluteTime() ||
-         (!IsDirectory() && GetType() == kLockFileType);
+  _QkURLFilePropertyValues values;
+  uint64_t known = 0;
+  CopyPropertyValues(URL(), kResourceValueCreationDate | kResourceValueWayfenInfo, known, &values);
+  return values.creationDate == kBusyFolderDate ||
+         (!IsDirectory() && WayfenType(values.wayfenInfo) == kLockFileType);
 }
 
 bool TQkURLInfo::LockItemExists(const TString& name, Ptr& out) {

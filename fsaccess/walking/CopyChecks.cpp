@@ -6,10 +6,8 @@
 
 namespace {
 
-// Whether a copy by the acting user can be the same in all.
-bool IsOwnItem(TQkURLInfo& item) {
-  return item.UserIsOwner() && item.IsReadable() && (!item.IsDirectory() || item.IsExecutable()) &&
-         item.GetUserGroups() == TQkURLInfo::GetgidToUse();
+void KeepFirst(TString& first, const TQkURLInfo& item) {
+  if (first.IsEmpty()) first = item.Path();
 }
 
 }  // namespace
@@ -17,6 +15,9 @@ bool IsOwnItem(TQkURLInfo& item) {
 TCopyChecks::TCopyChecks(const TQkURLInfo::Ptr& source, Options options)
     : fSource(source),
       fOptions(std::move(options)),
+      fUser(TQkURLInfo::GetUserID()),
+      fGroup(TQkURLInfo::GetgidToUse()),
+      fChecksWritable(fOptions.checkSourceWritable && source->IsLocalVolume()),
       fIsMerging(fOptions.merge && source->IsDirectory() && !source->IsPackage()),
       fCanMerge(fIsMerging) {}
 
@@ -30,11 +31,18 @@ void TCopyChecks::Check(TQkURLInfo& item, Place place, int64_t size,
   if (fCanMerge) CheckMerge(item, place, size, counterpart);
 }
 
+// Whether a copy by the acting user can be the same in all.
+bool TCopyChecks::IsOwnItem(TQkURLInfo& item) const {
+  const TRef<QkFileSecurityRef> security = item.CopySecurity();
+  return security && security->owner == fUser && security->group == fGroup && item.IsReadable() &&
+         (!item.IsDirectory() || item.IsExecutable());
+}
+
 void TCopyChecks::CheckRights(TQkURLInfo& item, bool isSource) {
   if (!item.IsReadable() || (item.IsDirectory() && !item.IsExecutable()))
     fConflicts |= kConflictNeedsAuthentication;
-  if (!IsOwnItem(item)) fConflicts |= kNeedsOwnerRights;
-  if (fOptions.checkSourceWritable && fSource->IsLocalVolume()) {
+  if (!HasAny(fConflicts, kNeedsOwnerRights) && !IsOwnItem(item)) fConflicts |= kNeedsOwnerRights;
+  if (fChecksWritable) {
     // Removing a file takes no right on the file, only on its folder.
     bool isWritable = !item.IsDirectory() || item.IsWritable();
     TQkURLInfo::Ptr parent;
@@ -61,8 +69,7 @@ void TCopyChecks::CheckMerge(TQkURLInfo& item, Place place, int64_t size,
     AddUpToLimit(fMerge.physicalDelta, size);
     if (place.isInPackage || !item.IsVisible()) return;
     ++fMerge.sourceItemsNotInDestinationCount;
-    if (fMerge.firstSourceConflictPath.IsEmpty()) fMerge.firstSourceConflictPath = item.Path();
-    return;
+    return KeepFirst(fMerge.firstSourceConflictPath, item);
   }
   fCanMerge = item.IsDirectory() == counterpart->IsDirectory() && !counterpart->IsDataless();
   if (!fCanMerge || !item.IsVisible()) return;
@@ -79,8 +86,12 @@ void TCopyChecks::CheckMerge(TQkURLInfo& item, Place place, int64_t size,
                            : order > 0 ? MergeMatch::SourceNewer
                            : order < 0 ? MergeMatch::DestinationNewer
                                        : MergeMatch::OtherMetadata;
-  fMerge.AddPair(match, RemnantState(*counterpart), size, present, item.Path(),
-                 counterpart->Path());
+  const MergeMatch counted = fMerge.AddPair(match, RemnantState(*counterpart), size, present);
+  if (counted == MergeMatch::DestinationNewer) {
+    KeepFirst(fMerge.firstDestinationConflictPath, *counterpart);
+  } else if (counted != MergeMatch::Same) {
+    KeepFirst(fMerge.firstSourceConflictPath, item);
+  }
 }
 
 MergeRemnant TCopyChecks::RemnantState(const TQkURLInfo& counterpart) const {
@@ -93,8 +104,7 @@ MergeRemnant TCopyChecks::RemnantState(const TQkURLInfo& counterpart) const {
 
 void TCopyChecks::NoteUnmatched(const TQkURLInfo& destinationItem) {
   ++fMerge.destinationItemsNotInSourceCount;
-  if (fMerge.firstDestinationConflictPath.IsEmpty())
-    fMerge.firstDestinationConflictPath = destinationItem.Path();
+  KeepFirst(fMerge.firstDestinationConflictPath, destinationItem);
 }
 
 void TCopyChecks::Finish() {

@@ -52,12 +52,16 @@ class TCopyChecks {
   static constexpr OperationConflict kNeedsOwnerRights{0x80000000};
 
  private:
+  bool IsOwnItem(TQkURLInfo& item) const;
   void CheckRights(TQkURLInfo& item, bool isSource);
   void CheckMerge(TQkURLInfo& item, Place place, int64_t size, const TQkURLInfo::Ptr& counterpart);
   MergeRemnant RemnantState(const TQkURLInfo& counterpart) const;
 
   const TQkURLInfo::Ptr fSource;
   const Options fOptions;
+  const uint32_t fUser;
+  const uint32_t fGroup;
+  const bool fChecksWritable;
   const bool fIsMerging;
   bool fCanMerge;                             // until a pair of different kinds is met
   std::optional<QkAbsoluteTime> fCheckpoint;  // of an interrupted copy that goes on

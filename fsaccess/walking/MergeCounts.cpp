@@ -1,16 +1,7 @@
 #include "fsaccess/walking/MergeCounts.h"
 
-namespace {
-
-void KeepFirst(TString& first, const TString& path) {
-  if (first.IsEmpty()) first = path;
-}
-
-}  // namespace
-
-void TMergeCounts::AddPair(MergeMatch match, MergeRemnant remnant, int64_t sourceSize,
-                           int64_t destinationSize, const TString& source,
-                           const TString& destination) {
+MergeMatch TMergeCounts::AddPair(MergeMatch match, MergeRemnant remnant, int64_t sourceSize,
+                                 int64_t destinationSize) {
   using enum MergeRemnant;
   // What the copy itself has written last is not newer than its source.
   if (match == MergeMatch::DestinationNewer && remnant == JustAfterCheckpoint)
@@ -20,19 +11,20 @@ void TMergeCounts::AddPair(MergeMatch match, MergeRemnant remnant, int64_t sourc
                match == MergeMatch::Same ? sourceSize : sourceSize - destinationSize);
   switch (match) {
     case MergeMatch::Same:
-      if (remnant == JustAfterCheckpoint || remnant == Later) return;
+      if (remnant == JustAfterCheckpoint || remnant == Later) break;
       ++matchedFilesCount;
       if (remnant == BeforeCheckpoint) matchedFilesBytes += destinationSize;
-      return;
+      break;
     case MergeMatch::SourceNewer:
       ++sourceNewerConflictsCount;
-      return KeepFirst(firstSourceConflictPath, source);
+      break;
     case MergeMatch::OtherMetadata:
       ++diffMetaDataFilesCount;
-      return KeepFirst(firstSourceConflictPath, source);
+      break;
     case MergeMatch::DestinationNewer:
       ++destinationNewerConflictsCount;
       if (remnant != None) destinationNewerConflictsBytes += destinationSize;
-      return KeepFirst(firstDestinationConflictPath, destination);
+      break;
   }
+  return match;
 }

@@ -34,7 +34,7 @@ struct TMergeCounts {
 
   bool operator==(const TMergeCounts&) const = default;
 
-  // Counts two files; the sizes are what each takes. The paths are for the first conflicts.
-  void AddPair(MergeMatch match, MergeRemnant remnant, int64_t sourceSize, int64_t destinationSize,
-               const TString& source, const TString& destination);
+  // Counts two files; the sizes are what each takes. Gives what the pair was counted as.
+  MergeMatch AddPair(MergeMatch match, MergeRemnant remnant, int64_t sourceSize,
+                     int64_t destinationSize);
 };

@@ -10,38 +10,36 @@ TEST(MergeCounts, CountEachPairOnce) {
   const struct {
     MergeMatch match;
     MergeRemnant remnant;
+    MergeMatch counted;
     TMergeCounts counts;
   } kCases[] = {
-      {Same, None, {.matchedFilesCount = 1, .physicalDelta = 10}},
+      {Same, None, Same, {.matchedFilesCount = 1, .physicalDelta = 10}},
       {Same,
        BeforeCheckpoint,
+       Same,
        {.matchedFilesCount = 1, .matchedFilesBytes = 4, .physicalDelta = 10}},
-      {Same, JustAfterCheckpoint, {.physicalDelta = 10}},
-      {Same, Later, {.physicalDelta = 10}},
-      {SourceNewer,
-       None,
-       {.sourceNewerConflictsCount = 1, .physicalDelta = 6, .firstSourceConflictPath = "s"}},
-      {OtherMetadata,
-       None,
-       {.diffMetaDataFilesCount = 1, .physicalDelta = 6, .firstSourceConflictPath = "s"}},
+      {Same, JustAfterCheckpoint, Same, {.physicalDelta = 10}},
+      {Same, Later, Same, {.physicalDelta = 10}},
+      {SourceNewer, None, SourceNewer, {.sourceNewerConflictsCount = 1, .physicalDelta = 6}},
+      {OtherMetadata, None, OtherMetadata, {.diffMetaDataFilesCount = 1, .physicalDelta = 6}},
       {DestinationNewer,
        None,
-       {.destinationNewerConflictsCount = 1,
-        .physicalDelta = 6,
-        .firstDestinationConflictPath = "d"}},
+       DestinationNewer,
+       {.destinationNewerConflictsCount = 1, .physicalDelta = 6}},
       {DestinationNewer,
        JustAfterCheckpoint,
-       {.sourceNewerConflictsCount = 1, .physicalDelta = 6, .firstSourceConflictPath = "s"}},
+       SourceNewer,
+       {.sourceNewerConflictsCount = 1, .physicalDelta = 6}},
       {DestinationNewer,
        Later,
+       DestinationNewer,
        {.destinationNewerConflictsCount = 1,
         .destinationNewerConflictsBytes = 4,
-        .physicalDelta = 6,
-        .firstDestinationConflictPath = "d"}},
+        .physicalDelta = 6}},
   };
   for (const auto& each : kCases) {
     TMergeCounts counts;
-    counts.AddPair(each.match, each.remnant, 10, 4, "s", "d");
+    EXPECT_EQ(counts.AddPair(each.match, each.remnant, 10, 4), each.counted) << &each - kCases;
     EXPECT_EQ(counts, each.counts) << &each - kCases;
   }
 }

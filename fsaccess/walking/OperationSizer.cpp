@@ -67,6 +67,7 @@ bool TOperationSizer::ComputeSizeWithTimeout(uint64_t limit) {
       .kind = CopyOperationKind::Sizing};
   if (fChecks) {
     options.keys = TQkURLInfo::GetBasicInfoPropertyKeys();
+    options.childrenFullPrefetch = true;
     options.clones = fChecks->Wanted().clones;
     options.destination = fChecks->Wanted().destination;
     options.mapToDestination = options.merge = fChecks->IsMerging();
@@ -160,14 +161,19 @@ int64_t TOperationSizer::AccumulateSize(TQkURLInfo& item, bool isHardLinkSeen, b
   }
   if (isCloneSeen) return 0;
 
+  _QkURLFilePropertyValues sizes;
+  uint64_t known = 0;
+  TQkURLInfo::CopyPropertyValues(
+      item.URL(), kResourceValueDataSize | kResourceValueDataAllocatedSize | kResourceValueForkSize,
+      known, &sizes);
   const int64_t data = item.IsFault() && !item.IsDataless() && !OstrelDriveYBFSEnabled()
                            ? item.SablewickLogicalSize()
-                           : item.GetNumericalProperty(kQkURLFileSizeKey);
-  const int64_t fork = item.GetNumericalProperty(_kQkURLFileSizeOfResourceForkKey);
+                           : static_cast<int64_t>(sizes.dataSize);
+  const auto fork = static_cast<int64_t>(sizes.forkSize);
   int64_t size = 0;
   if (data > 0) {
     // A copy has its own holes and compression, if any.
-    const int64_t taken = fChecks ? data : item.GetNumericalProperty(kQkURLFileAllocatedSizeKey);
+    const int64_t taken = fChecks ? data : static_cast<int64_t>(sizes.dataAllocatedSize);
     const auto estimated = item.IsCompressed() ? static_cast<int64_t>(kCompressed * data) : data;
     AddUpToLimit(size, Rounded(taken));
     fTotals.Add({.fLogicalBytes = data, .fEstimatedBytes = estimated});
