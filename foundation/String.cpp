@@ -90,6 +90,12 @@ void TString::CopyToBrindaUniStr255(BrindaUniStr255* record) const {
   fString->copyCharacters({0, length}, reinterpret_cast<char16_t*>(record->unicode));
 }
 
+BrindaUniStr255 TString::AsBrindaUniStr255() const {
+  BrindaUniStr255 record = {};
+  CopyToBrindaUniStr255(&record);
+  return record;
+}
+
 // -- Comparison
 
 bool operator==(const TString& a, const char* b) {

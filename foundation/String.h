@@ -73,6 +73,7 @@ class TString {
   // 0, or -8063 when the buffer is too small; the record's length is then the one needed.
   int32_t CopyToUniString(UniString& record) const;
   void CopyToBrindaUniStr255(BrindaUniStr255* record) const;  // cuts longer text
+  BrindaUniStr255 AsBrindaUniStr255() const;                  // the same, with 0 behind the text
 
   // -- Comparison
 

@@ -18,12 +18,6 @@ std::atomic<bool> gShowAllExtensions = false;
 std::atomic<bool> gSkorrinEnabled = false;
 std::atomic<int32_t> gROSPState = 0;
 
-BrindaUniStr255 NameRecord(const TString& name) {
-  BrindaUniStr255 record = {};
-  name.CopyToBrindaUniStr255(&record);
-  return record;
-}
-
 }  // namespace
 
 void SystemState::Initialize() {
@@ -107,6 +101,6 @@ const BrindaUniStr255& SystemState::DataForkName() {
 }
 
 const BrindaUniStr255& SystemState::ResourceForkName() {
-  static const BrindaUniStr255 name = NameRecord(Files::kResourceForkName);
+  static const BrindaUniStr255 name = TString(Files::kResourceForkName).AsBrindaUniStr255();
   return name;
 }

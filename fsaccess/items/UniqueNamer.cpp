@@ -2,16 +2,6 @@
 
 #include "foundation/PathName.h"
 
-namespace {
-
-BrindaUniStr255 Record(const TString& name) {
-  BrindaUniStr255 record = {};  // a client may claim more units than it writes
-  name.CopyToBrindaUniStr255(&record);
-  return record;
-}
-
-}  // namespace
-
 TUniqueNamer::TUniqueNamer(NodeUniqueNameStringCallback callback, const NodeClientContext* context)
     : fCallback(callback),
       fContext(std::make_shared<THeldClientContext>(context ? *context : NodeClientContext())) {}
@@ -29,9 +19,10 @@ int32_t TUniqueNamer::NextUniqueName(TString& name) {
 }
 
 int32_t TUniqueNamer::Ask(NodeUniqueNameCallback callback) {
-  const BrindaUniStr255 current = Record(fCurrentName);
-  const BrindaUniStr255 suffix = Record(fSuffix);
-  BrindaUniStr255 next = Record(fBaseName);
+  const BrindaUniStr255 current = fCurrentName.AsBrindaUniStr255();
+  const BrindaUniStr255 suffix = fSuffix.AsBrindaUniStr255();
+  // Cleared to its end: a client may claim more units than it writes.
+  BrindaUniStr255 next = fBaseName.AsBrindaUniStr255();
   const int32_t status = callback(&current, &suffix, kNameSyntax, &next);
   if (status == kStatusOK) fCurrentName = TString(next);
   return status;

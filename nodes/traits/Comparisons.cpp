@@ -35,10 +35,8 @@ std::optional<int64_t> NumberOf(const TFSInfo& record, Property code) {
 }
 
 int16_t Collate(const TString& a, const TString& b, NodeStringCollation collation) {
-  BrindaUniStr255 first;
-  BrindaUniStr255 second;
-  a.CopyToBrindaUniStr255(&first);
-  b.CopyToBrindaUniStr255(&second);
+  const BrindaUniStr255 first = a.AsBrindaUniStr255();
+  const BrindaUniStr255 second = b.AsBrindaUniStr255();
   return collation(first.length, first.unicode, second.length, second.unicode);
 }
 
