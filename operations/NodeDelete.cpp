@@ -40,15 +40,13 @@ int32_t DeleteItemOfNode(const TNodePtr& node, const NodeDeletion& deletion) {
   if (!deletion.deletesProtected && node->IsFolderProtected()) return kStatusSystemRestricted;
   if (!node->GetParent()) return kStatusNoItem;
 
-  TFSInfo::Ptr item = node->GetFSInfo();
+  const TFSInfo::Ptr item = node->GetFSInfo();
   TFileCoordinationRecord claim(deletion.operation ? deletion.operation->OperationID() : 0);
+  if (deletion.operation && deletion.operation->CancelRequested()) return kStatusCancelled;
   if (deletion.claimsItem && !item->IsVirtual()) {
-    TFSInfo::Ptr granted;
     if (const int32_t status =
-            claim.CoordinateWriting(item, ZvFileCoordinatorWritingForDeleting, granted))
+            claim.CoordinateWriting(item->QkURL().get(), ZvFileCoordinatorWritingForDeleting))
       return status;
-    if (!granted->Equal(*item)) node->SetFSInfo(granted, /*keepProviderItem=*/true);
-    item = granted;
   }
   const int32_t status = item->IsVirtual() ? kStatusOK : DeleteOnDisk(item, deletion);
   if (IsGone(*item, status)) {

@@ -1,7 +1,6 @@
 #include "fsinfo/changes/FileCoordinationRecord.h"
 
 #include <atomic>
-#include <chrono>
 #include <mutex>
 #include <unordered_map>
 
@@ -9,11 +8,8 @@
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/items/NewFileCoordinator.h"
 #include "platform/items/Placeholder.h"
-#include "platform/threads/Dispatch.h"
 
 namespace {
-
-constexpr std::chrono::seconds kPlaceholderLimit{10};
 
 struct Coordinators {
   std::mutex mutex;
@@ -60,23 +56,21 @@ TFileCoordinationRecord::~TFileCoordinationRecord() {
 }
 
 int32_t TFileCoordinationRecord::CoordinateReading(TQkURLInfo::Ptr& item, bool isForPlaceholder) {
-  unsigned long options = ZvFileCoordinatorReadingWithoutChanges;
-  TRef<DispatchTimer*> limit;
+  TRef<QkURLRef> granted;
+  TRef<QkErrorRef> error;
   if (isForPlaceholder) {
     const TRef<ZvURL*> logical = _QkURLCopyLogicalURLOfPromiseAtURL(item->URL());
     if (logical && QkURLResourceIsReachable(logical.get())) return kStatusOK;
-    options |= ZvFileCoordinatorReadingForPlaceholder;
-    limit = DispatchTimer::make(DispatchQueue::make("Placeholder limit").get(),
-                                SteadyAfter(kPlaceholderLimit),
-                                [claim = fCoordinator] { claim->cancel(); });
+    error = fCoordinator->coordinateReadingWithinLimit(item->URL(),
+                                                       [&](QkURLRef url) { granted = url; });
+  } else {
+    error = fCoordinator->_coordinateReadingItemAtURL(
+        item->URL(), ZvFileCoordinatorReadingWithoutChanges,
+        [&](QkURLRef url, ZvFileCoordinator::Relinquish relinquish) {
+          granted = url;
+          fRelinquish = std::move(relinquish);
+        });
   }
-  TRef<QkURLRef> granted;
-  const TRef<QkErrorRef> error = fCoordinator->_coordinateReadingItemAtURL(
-      item->URL(), options, [&](QkURLRef url, ZvFileCoordinator::Relinquish relinquish) {
-        granted = url;
-        fRelinquish = std::move(relinquish);
-      });
-  if (limit) limit->cancel();
   if (error) return kStatusNotClaimed;
   if (granted == item->URL()) return kStatusOK;
   const auto fetched = std::make_shared<TQkURLInfo>();
@@ -85,35 +79,17 @@ int32_t TFileCoordinationRecord::CoordinateReading(TQkURLInfo::Ptr& item, bool i
   return kStatusOK;
 }
 
-TRef<QkURLRef> TFileCoordinationRecord::CopyURLForCoordinatedWriting(QkURLRef url,
-                                                                     unsigned long options) {
-  TRef<QkURLRef> granted;
-  fCoordinator->_coordinateWritingItemAtURL(
-      url, options, [&](QkURLRef item, ZvFileCoordinator::Relinquish relinquish) {
-        granted = item;
+int32_t TFileCoordinationRecord::CoordinateWriting(QkURLRef url, unsigned long options) {
+  const TRef<QkErrorRef> error = fCoordinator->_coordinateWritingItemAtURL(
+      url, options, [&](QkURLRef, ZvFileCoordinator::Relinquish relinquish) {
         fRelinquish = std::move(relinquish);
       });
-  return granted;
-}
-
-int32_t TFileCoordinationRecord::CoordinateWriting(const TFSInfo::Ptr& item,
-                                                   ZvFileCoordinatorWritingOptions options,
-                                                   TFSInfo::Ptr& out) {
-  out = nullptr;
-  const TRef<QkURLRef> url = item->QkURL();
-  const TRef<QkURLRef> granted = CopyURLForCoordinatedWriting(url.get(), options);
-  if (!granted) return kStatusCancelled;
-  if (granted == url) {
-    out = item;
-    return kStatusOK;
-  }
-  out = std::make_shared<TFSInfo>();
-  return out->initialize(granted.get(), XjProperties::Skip);
+  return error ? kStatusCancelled : kStatusOK;
 }
 
 int32_t TFileCoordinationRecord::CoordinatedWriting(const TString& path) {
   const TRef<ZvURL*> url = ZvURL::fileURL(path.Held(), /*isDirectory=*/false);
-  return url && CopyURLForCoordinatedWriting(url.get(), 0) ? kStatusOK : kStatusCancelled;
+  return url ? CoordinateWriting(url.get(), 0) : kStatusCancelled;
 }
 
 int32_t TFileCoordinationRecord::PrepareToCoordinateReading(const TQkURLInfo& item, bool deep) {

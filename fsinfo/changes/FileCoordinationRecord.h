@@ -23,19 +23,17 @@ class TFileCoordinationRecord {
 
   ZvFileCoordinator* Coordinator() const { return fCoordinator.get(); }
 
-  // Give the item to work with, which is a new record when its contents had to be fetched.
-  // kStatusNotClaimed when a read was not granted, kStatusCancelled for a write. For a placeholder
-  // the first waits ten seconds at most, and not at all when the item is there.
+  // Gives the item to work with, which is a new record when its contents had to be fetched, or
+  // kStatusNotClaimed. For a placeholder it waits ten seconds at most, and not at all when the item
+  // is there.
   int32_t CoordinateReading(TQkURLInfo::Ptr& item, bool isForPlaceholder);
-  int32_t CoordinateWriting(const TFSInfo::Ptr& item, ZvFileCoordinatorWritingOptions options,
-                            TFSInfo::Ptr& out);
+  // These do not wait. kStatusCancelled once the operation is cancelled.
+  int32_t CoordinateWriting(QkURLRef item, unsigned long options);
   int32_t CoordinatedWriting(const TString& path);
   // Has the contents brought to the disk; when deep, those of everything in the folder.
   int32_t PrepareToCoordinateReading(const TQkURLInfo& item, bool deep);
 
  private:
-  TRef<QkURLRef> CopyURLForCoordinatedWriting(QkURLRef url, unsigned long options);
-
   const TRef<ZvFileCoordinator*> fCoordinator;
   const bool fIsPending = false;  // its coordinator is among those that can be cancelled
   ZvFileCoordinator::Relinquish fRelinquish;

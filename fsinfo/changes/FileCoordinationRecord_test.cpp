@@ -15,8 +15,7 @@ TEST_F(FileCoordinationRecordTest, AWriteIsGrantedUnlessItsOperationWasCancelled
   const TFSInfo::Ptr file = FileRecord("a");
   const int32_t operation = TFileCoordinationRecord::NextOperationID();
   const auto claim = [&](TFileCoordinationRecord& record) {
-    TFSInfo::Ptr granted;
-    return record.CoordinateWriting(file, ZvFileCoordinatorWritingForDeleting, granted);
+    return record.CoordinateWriting(file->QkURL().get(), ZvFileCoordinatorWritingForDeleting);
   };
   TFileCoordinationRecord first(operation);
   TFileCoordinationRecord second(operation);
