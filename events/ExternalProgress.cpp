@@ -61,15 +61,14 @@ class TFileProgress : public std::enable_shared_from_this<TFileProgress> {
           /*options=*/0);
     }
     TProgressInfo info = Read(*fProgress);
-    if (info.whole.completed == 0) info.state = kNodeInlineProgressStarted;
+    if (info.state == kNodeInlineProgressRunning && info.whole.completed == 0)
+      info.state = kNodeInlineProgressStarted;
     info.image = const_cast<ZvObject*>(
         static_cast<const ZvObject*>(fProgress->userInfo()->objectForKey(ZvProgressFileIconKey)));
     info.canceller = std::make_shared<TExternalOperationCanceller>(fProgress.get());
     if (info.state == kNodeInlineProgressEnded || !TProgressMap::AddProgressForPath(info, fPath))
       return fObservers.clear();  // another is shown for the file
-    TNodePtr node;
-    TNode::GetNodeFromURL(fURL.get(), node, kNoOptions);
-    TProgressMap::PostProgressChange(node);
+    TProgressMap::PostProgressChange(TProgressMap::NodeAt(fURL.get()));
   }
 
   void End() {
@@ -101,8 +100,7 @@ bool IsOfPlaceholder(const QkDictionary& info, QkURLRef url) {
   if (!UseBaylineFramework() || !isTransfer ||
       info.objectForKey(ZvProgressFileDownloadingSourceURLKey))
     return false;
-  TNodePtr node;
-  TNode::GetNodeFromURL(url, node, kNoOptions);
+  const TNodePtr node = TProgressMap::NodeAt(url);
   return node && node->LowLevelIsLockFile();
 }
 
@@ -118,20 +116,20 @@ ZvProgress::Handler Follow(ZvProgress* progress) {
   return [followed, queue] { queue->async([followed] { followed->End(); }); };
 }
 
+void SetSubscriber(TNode& folder, TRef<ZvObject*> subscriber) {
+  const auto former = folder.GetChildrenList()->SetZvProgressSubscriber(std::move(subscriber));
+  if (former) ZvProgress::removeSubscriber(former.get());
+}
+
 }  // namespace
 
 void SubscribeToPublishedProgress(TNode& folder) {
   const TRef<QkURLRef> url = folder.QkURL();
-  TChildrenList* const state = folder.GetChildrenList();
-  if (!url || !state || folder.Set(NodeFlag::kRegisteredForProgress)) return;
-  state->SetZvProgressSubscriber(ZvProgress::addSubscriberForFileURL(url.get(), Follow));
+  if (!url || !folder.GetChildrenList()) return;
+  SetSubscriber(folder, ZvProgress::addSubscriberForFileURL(url.get(), Follow));
   if (folder.IsRemoved()) UnsubscribeFromPublishedProgress(folder);  // it has left meanwhile
 }
 
 void UnsubscribeFromPublishedProgress(TNode& folder) {
-  if (!folder.Set(NodeFlag::kRegisteredForProgress, false)) return;
-  TChildrenList* const state = folder.GetChildrenList();
-  if (const TRef<ZvObject*> subscriber = state->ZvProgressSubscriber())
-    ZvProgress::removeSubscriber(subscriber.get());
-  state->SetZvProgressSubscriber(nullptr);
+  if (folder.GetChildrenList()) SetSubscriber(folder, nullptr);
 }

@@ -17,7 +17,6 @@ enum class NodeFlag : uint16_t {
   kPackageSizesWanted = 1 << 7,
 
   // -- Progress and the cloud
-  kRegisteredForProgress = 1 << 8,
   kSyncUbiquityAttrs = 1 << 9,  // the item's cloud status is observed
   kTransferring = 1 << 10,      // an upload or download is reported as progress
 

@@ -31,12 +31,8 @@ void TFolderState::UnsubscribeWithKQueue() const {
   fOwner.RequestInternalTask(kTaskUnsubscribeWithKQueue);
 }
 
-TRef<ZvObject*> TFolderState::ZvProgressSubscriber() const {
-  return Guarded(fZvProgressSubscriber);
-}
-
-void TFolderState::SetZvProgressSubscriber(TRef<ZvObject*> subscriber) {
-  Exchange(fZvProgressSubscriber, std::move(subscriber));
+TRef<ZvObject*> TFolderState::SetZvProgressSubscriber(TRef<ZvObject*> subscriber) {
+  return Exchange(fZvProgressSubscriber, std::move(subscriber));
 }
 
 TRef<PwQueryRef> TFolderState::GlimmarkAttributeQuery() const {

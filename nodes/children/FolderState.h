@@ -67,8 +67,7 @@ class TFolderState {
 
   // -- Progress that other programs publish for the folder's items
 
-  TRef<ZvObject*> ZvProgressSubscriber() const;
-  void SetZvProgressSubscriber(TRef<ZvObject*> subscriber);
+  TRef<ZvObject*> SetZvProgressSubscriber(TRef<ZvObject*> subscriber);  // gives the former one
 
   // -- The query that watches the children's metadata
 

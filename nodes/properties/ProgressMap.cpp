@@ -78,12 +78,15 @@ void TProgressMap::UpdateExternalProgress(const TString& path, QkURLRef url,
       if (hasEnded) ended = entries.byPath.extract(found);
     }
   }
-  if (IsOnSilentServer(path.Utf8())) return;  // all progress waits for this queue
-  TNodePtr node;
-  TNode::GetNodeFromURL(url, node, kNoOptions);
-  if (!node) return;
+  const TNodePtr node = NodeAt(url);
   PostProgressChange(node);
-  if (ended) node->HandleSync(kRefreshRecord);
+  if (node && ended) node->HandleSync(kRefreshRecord);
+}
+
+TNodePtr TProgressMap::NodeAt(QkURLRef url) {
+  TNodePtr node;
+  if (!IsOnSilentServer(TString(url->path()).Utf8())) TNode::GetNodeFromURL(url, node, kNoOptions);
+  return node;
 }
 
 void TProgressMap::PostProgressChange(const TNodePtr& node) {

@@ -16,7 +16,9 @@ class TProgressMap {
   static bool AddProgressForPath(const TProgressInfo& info, const TString& path);
   // Takes over what has changed, and tells the observers of the URL's node. What has ended goes.
   static void UpdateExternalProgress(const TString& path, QkURLRef url, const TProgressInfo& info);
-  static void PostProgressChange(const TNodePtr& node);
+  static void PostProgressChange(const TNodePtr& node);  // which may be null
+  // Null also on a server that does not answer: all progress waits for whoever asks it.
+  static TNodePtr NodeAt(QkURLRef url);
 
   // Asks the program that is at work.
   static void CancelProgress(const TNode& node, bool byUser);
