@@ -171,6 +171,8 @@ class TFSVolumeInfo : public VolumeRegistry, public ListingSettings, public List
  private:
   friend class VolumeRegistry;
 
+  bool MayHavePersistentStores() const;  // unless it is read-only now
+
   struct Threads {
     std::shared_ptr<TVolumeSyncThread> sync;
     std::shared_ptr<TVolumeSyncThread> property;

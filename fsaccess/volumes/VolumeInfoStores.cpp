@@ -29,9 +29,12 @@ void Write(const std::vector<Store>& stores) {
 }  // namespace
 
 bool TFSVolumeInfo::HasPersistentStores() const {
+  return MayHavePersistentStores() && !IsReadOnly();
+}
+
+bool TFSVolumeInfo::MayHavePersistentStores() const {
   if (fVirtualType == FSInfoVirtualType::ProviderDomain) return true;
   if (TQkURLInfo::GetuidToUse() == 0 && !gAllowRootStoreCreation) return false;
-  if (IsReadOnly()) return false;
   return fTraits.fWritesStores || (!fTraits.fIsLocal && fHoldsHomeFolder);
 }
 
@@ -55,7 +58,7 @@ Store TFSVolumeInfo::GetExtendedPropertyStore(const IItemRecord::Ptr& folder, bo
   if (item->Initialize(folder->QkURL().get(), true, false) != 0) return nullptr;
   // Another folder may have the path by now. Its store must not be filed under this one.
   if (item->GetObjectIdentifier() != identifier) return nullptr;
-  const Store store = MakeStore(item, HasPersistentStores(), fTraits.fIsLocal);
+  const Store store = MakeStore(item, MayHavePersistentStores(), fTraits.fIsLocal);
   if (store) store->IsInPackage();  // found out now, not in the middle of a flush
   return fStores.Enter(identifier, store);
 }
