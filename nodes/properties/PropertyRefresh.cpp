@@ -41,8 +41,6 @@ int32_t SpaceOfVolume(Refresh& refresh) {
 
 int32_t Sizes(Refresh& refresh) {
   if (refresh.record->Has(RecordFlag::kNeverFetched)) Synchronize(refresh);
-  // A volume knows how much of it is used, without a walk through all that it holds.
-  if (refresh.node.IsVolume()) return SpaceOfVolume(refresh);
   if (refresh.node.IsContainer()) refresh.node.UpdateSizeInfo();
   return kStatusOK;
 }

@@ -35,11 +35,7 @@ void HandleFolderSizingRequest(TNodeTask::Ptr task, const TNodePtr& folder) {
     task->Begin();
   }
 
-  if (folder->IsVolume()) {
-    folder->RecalculateFreeSpaceAndCapacity(/*force=*/true);
-    folder->SetSizesAreValid(true);
-    return task->SetRequestStatus(kStatusOK);
-  }
+  if (folder->IsVolume()) return task->SetRequestStatus(folder->UpdateSizeInfo());
   const bool isWanted =
       IsSizeObserved(*folder, folder->GetParent()) || folder->GetFSInfo()->IsPackage();
   if (!isWanted || folder->SynchingSuspended()) return task->SetRequestStatus(kStatusOK);
@@ -83,6 +79,12 @@ void TNode::PostFolderSizingTaskRequest(const TNodeTask::Ptr& task, bool force) 
 
 int32_t TNode::UpdateSizeInfo() {
   if (!IsContainer()) return kStatusOK;
+  // A volume knows how much of it is used, without a walk through all that it holds.
+  if (IsVolume()) {
+    RecalculateFreeSpaceAndCapacity(/*force=*/true);
+    SetSizesAreValid(true);
+    return kStatusOK;
+  }
   const auto run = std::make_shared<TSizingRun>(this, nullptr);
   TFSInfoSizer::SizeFolder(run, /*timeLimit=*/0);
   return run->Status();
