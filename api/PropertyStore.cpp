@@ -108,9 +108,9 @@ int32_t GetInFolder(const TNode& folder, Property code, Children children,
     if (const int32_t status = CheckChild(child, folder)) return status;
     if (child->IsVolume()) {
       GetOf(*child, code, values[i]);
-    } else if (const auto found = positions.find(TRecordsInTransit::KeyOf(*child));
-               found != positions.end()) {
-      values[i] = found->second;
+    } else if (!positions.empty()) {
+      const auto found = positions.find(TRecordsInTransit::KeyOf(*child));
+      if (found != positions.end()) values[i] = found->second;
     }
   }
   return kStatusOK;
