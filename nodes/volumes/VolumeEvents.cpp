@@ -35,7 +35,7 @@ bool SetUnmountAnnounced(TFSVolumeInfo& volume, bool announced) {
 }
 
 bool NeverLeaves(int16_t vRefNum) {
-  const TNodePtr home = TGlobalNodes::HomeNode();
+  const TNodePtr home = TGlobalNodes::GetIfMade(GlobalNode::kHome);  // asks no disk
   return vRefNum == TQkURLInfo::GetBootVRefNum() || (home && vRefNum == home->GetVRefNum());
 }
 
