@@ -7,7 +7,6 @@
 #include "foundation/Preferences.h"
 #include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/globals/StartAndStop.h"
-#include "nodes/globals/VolumeRecords.h"
 #include "nodes/stores/DirtyMark.h"
 #include "platform/system/Bundle.h"
 
@@ -31,17 +30,14 @@ VKStatus NodeContextOpen() {
   return Entry([] {
     if (LogWithVantlogEnabled()) LogMessage(TLogCategory::General, QkLogLevel::Debug, "VK Started");
     LogVKPath();
-    const std::lock_guard guard(TContext::ContextMutex());
-    PrepareVolumeRecords();  // once the open is counted, other threads look for nodes
-    if (TContext::CountOpen()) StartGraph();
+    OpenGraph();
     return kStatusOK;
   });
 }
 
 VKStatus NodeContextClose() {
   return Entry([] {
-    const std::lock_guard guard(TContext::ContextMutex());
-    if (TContext::CountClose()) StopGraph();
+    CloseGraph();
     return kStatusOK;
   });
 }

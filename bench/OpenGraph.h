@@ -7,10 +7,7 @@
 #include "nodes/globals/StartAndStop.h"
 
 inline TNodePtr NodeInOpenGraph(const std::filesystem::path& path) {
-  {
-    const std::lock_guard guard(TContext::ContextMutex());
-    if (!TContext::IsOpen() && TContext::CountOpen()) StartGraph();
-  }
+  if (!TContext::IsOpen()) OpenGraph();
   TNodePtr node;
   TNode::GetNodeFromPath(TString(path.string()), node, kNoOptions);
   return node;

@@ -25,14 +25,8 @@ class GraphTest : public RecordTest {
     Settle();
   }
 
-  static void Open() {
-    const std::lock_guard guard(TContext::ContextMutex());
-    if (TContext::CountOpen()) StartGraph();
-  }
-  static void Close() {
-    const std::lock_guard guard(TContext::ContextMutex());
-    if (TContext::CountClose()) StopGraph();
-  }
+  static void Open() { OpenGraph(); }
+  static void Close() { CloseGraph(); }
 
   // Waits for the work that is queued, and for what that queues. Not for timers, and not for the
   // kernel's news of a change: a test waits for those by event.

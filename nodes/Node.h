@@ -502,7 +502,7 @@ class TNode {
 
   // -- Start, stop and well-known nodes (globals/)
 
-  // The graph's own steps of StartGraph and StopGraph (StartAndStop.h).
+  // The graph's own steps of OpenGraph and CloseGraph (StartAndStop.h).
   static void Initialize();          // once in a process
   static void SynchronizeVolumes();  // only marks the super root as populated
   static void Finalize();

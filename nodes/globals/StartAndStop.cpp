@@ -42,7 +42,6 @@ void ObserveSystemSettings() {
 void InitializeProcess() {
   InitializeStrings();
   TQkURLInfo::Initialize();
-  PrepareVolumeRecords();
   TFSInfo::Validate();
   InitializeDebugFlags();
   TNode::Initialize();
@@ -78,7 +77,10 @@ void TNode::SynchronizeVolumes() {
   root->HandleSyncCompleted(root->HandleSyncStarted(kSyncByClient | kSyncPopulate, started));
 }
 
-void StartGraph() {
+void OpenGraph() {
+  const std::lock_guard guard(TContext::ContextMutex());
+  PrepareVolumeRecords();  // once the open is counted, other threads look for nodes
+  if (!TContext::CountOpen()) return;
   static std::once_flag isInitialized;
   std::call_once(isInitialized, InitializeProcess);
   RemoveVolumesThatLeft();
@@ -88,7 +90,9 @@ void StartGraph() {
   SetLogWithVantlog(false);
 }
 
-void StopGraph() {
+void CloseGraph() {
+  const std::lock_guard guard(TContext::ContextMutex());
+  if (!TContext::CountClose()) return;
   TFSVolumeInfo::FlushVolumes(/*force=*/true);
   // LATER(searches): TNodeQuery::StopAnyQueries.
   TSystemNotificationTask::FinalizeSystemNotificationTask();

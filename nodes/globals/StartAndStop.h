@@ -1,11 +1,10 @@
-// What the graph does when the first client opens the library, and when the last one closes it.
-// The caller holds the context mutex and has already changed the open count.
+// Opening and closing the library, which each of its clients does. Any thread may call.
 #pragma once
 
-// Afterwards the computer, the boot volume and the home folder have nodes, and changes are watched.
-// The other volumes arrive in the background.
-void StartGraph();
+// After the first open the computer, the boot volume and the home folder have nodes, and changes
+// are watched. The other volumes arrive in the background.
+void OpenGraph();
 
-// Writes the folder stores, stops watching, and lets go of the nodes that nobody observes. The
-// well-known folders stay valid.
-void StopGraph();
+// The last close writes the folder stores, stops watching, and lets go of the nodes that nobody
+// observes. The well-known folders stay valid. A close without an open is ignored.
+void CloseGraph();
