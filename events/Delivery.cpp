@@ -30,8 +30,7 @@ void Enqueue(const TNodeEvent& event, TVKNotifier& registration) {
 
 // `reached` is called with each registration that was offered the event, and has to tickle it.
 void DeliverTo(const TNodePtr& node, const TNodeEvent& event, const auto& reached) {
-  const TNotifierList* const list = node ? node->FindNotifierList() : nullptr;
-  const TNotifiers registrations = list ? list->Notifiers() : nullptr;
+  const TNotifiers registrations = node ? NotifiersOf(*node) : nullptr;
   if (!registrations) return;
   for (const TRef<TVKNotifier*>& registration : *registrations) {
     Enqueue(event, *registration);

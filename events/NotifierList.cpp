@@ -183,6 +183,11 @@ TNodePtrs TNotifierList::CountInParent() {
 
 // -- The list
 
+TNotifiers NotifiersOf(const TNode& node) {
+  const TNotifierList* const list = node.FindNotifierList();
+  return list ? list->Notifiers() : nullptr;
+}
+
 TNotifiers TNotifierList::Notifiers() const {
   const std::lock_guard guard(fLock);
   return fNotifiers;

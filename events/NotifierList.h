@@ -57,3 +57,6 @@ class TNotifierList {
   mutable UnfairLock fLock;
   TNotifiers fNotifiers;  // guarded by fLock; replaced under the registration lock
 };
+
+// Null when nobody is registered on the node.
+TNotifiers NotifiersOf(const TNode& node);

@@ -16,8 +16,7 @@ namespace {
 // A client of the folder itself hears of its date, which changes with its items. An alias that
 // follows the folder needs no more than the watch on its parent.
 bool HasClientOfItsOwn(const TNode& node) {
-  const TNotifierList* const list = node.FindNotifierList();
-  const TNotifiers registrations = list ? list->Notifiers() : nullptr;
+  const TNotifiers registrations = NotifiersOf(node);
   return registrations && std::ranges::any_of(*registrations, [&](const auto& registration) {
            return registration->Holds(kNotifySelf) && registration->HasRegistrationParent(&node);
          });
@@ -43,8 +42,7 @@ TNodeWatches::Paths WantedWatches(const TNode& node) {
 // A symlink names a path, and the children of a folder that has moved have left theirs.
 void ForgetAsTargetsOfSymlinks(const TNodePtrs& children) {
   for (const TNodePtr& child : children) {
-    const TNotifierList* const list = child->FindNotifierList();
-    const TNotifiers registrations = list ? list->Notifiers() : nullptr;
+    const TNotifiers registrations = NotifiersOf(*child);
     if (!registrations) continue;
     for (const TRef<TVKNotifier*>& registration : *registrations) {
       const TNodePtr link = registration->RegistrationParent();

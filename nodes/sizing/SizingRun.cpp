@@ -78,8 +78,7 @@ class TSizedFolder final : public ISizedFolder {
 };
 
 bool HasRegistrations(const TNode& node) {
-  const TNotifierList* const list = node.FindNotifierList();
-  const TNotifiers registrations = list ? list->Notifiers() : nullptr;
+  const TNotifiers registrations = NotifiersOf(node);
   return registrations && !registrations->empty();
 }
 
