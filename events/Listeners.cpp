@@ -44,10 +44,6 @@ int32_t TNode::RegisterChangeNotification(TClientChangeNotifier* client,
   if (!client) return kStatusNoValue;
   if (IsAlias()) options &= ~TNotifierList::kFolderOptions;
   GetNotifierList().Register(*client, this, options);
-  // What changed before the folder above was watched, nobody has reported.
-  const TNodePtr parent = HasAny(options, kNotifySelf) ? GetParent() : TNodePtr();
-  if (parent && parent->GetExternalRegistration().fWatches.TakeIsNew())
-    parent->RequestSynchronize(kNoOptions);
   return kStatusOK;
 }
 

@@ -126,10 +126,17 @@ bool IsInWatchedTree(const TNodePtr& folder) {
 
 void TNode::UpdateWatches() {
   if (IsVirtual() || !GetChildrenList()) return;
-  if (IsLocalVolume()) return UpdateWatchesNow(this);
+  const auto update = [folder = TNodePtr(this)] {
+    UpdateWatchesNow(folder);
+    // What changed before, nobody has reported. Observers of the children have the folder listed
+    // anyway.
+    if (folder->ChildRegistrationCount() == 0 &&
+        folder->GetExternalRegistration().fWatches.TakeIsNew())
+      folder->RequestSynchronize(kNoOptions);
+  };
+  if (IsLocalVolume()) return update();
   // A server that does not answer holds up only its own queue.
-  GetVolumeInfo()->GetSynchingRuvoQueue()->async(
-      [folder = TNodePtr(this)] { ExceptionSafeBlock([&] { UpdateWatchesNow(folder); }); });
+  GetVolumeInfo()->GetSynchingRuvoQueue()->async([update] { ExceptionSafeBlock(update); });
 }
 
 // Each of the tasks moves its folder's watches before it lists.

@@ -61,6 +61,7 @@ TEST_F(VolumesAsRoot, AnUnmountedOneLeavesWithAllOnIt) {
   const TNodePtr volume = Mount("disk");
   const TNodePtr file = FileNode("disk/a");
   fClient.Observe(volume, kNotifySelf);
+  Settle();  // a synchronisation that comes too late finds the folder beneath
   PullOut("disk");
 
   EXPECT_TRUE(fClient.WaitFor(kEventVolumeChanged, volume));
