@@ -59,6 +59,7 @@ VKStatus NodeCreateNewChild(NodeRef parent, QkStringRef name, NodeUniqueNameCall
     }
     TNodePtr made;
     const VKStatus status = folder->CreateNewChild(item, made);
+    if (made && item.kind == TChildCreator::Kind::Alias) made->HandleSync(kNoOptions);
     *child = made.CopyAsNodeRef();
     return status;
   });

@@ -294,6 +294,57 @@ TEST_F(SidebarEntriesTest, AListIsCompleteWhenItIsFirstListed) {
 
 // -- Nodes of the client's own
 
+TEST_F(ChildrenTest, NewItemsAreMadeAtOnceOrByATask) {
+  const TRef<NodeRef> folder = FolderHandle("f");
+  const TRef<NodeRef> target = FileHandle("target");
+  const TRef<QkURLRef> url = ZvURL::withString("https://example.org/"_qk);
+  const TRef<QkDictionaryRef> text =
+      ZvDictionary::with({{"TEXT"_qk, ZvData::with(std::span<const uint8_t>())}});
+  using Make = std::function<VKStatus(QkStringRef name, NodeRef * child, NodeRequestRef request)>;
+  const Make kMakers[] = {
+      [&](auto name, auto child, auto request) {
+        return NodeCreateNewFolder(folder.get(), name, nullptr, nullptr, child, request,
+                                   kNoOptions);
+      },
+      [&](auto name, auto child, auto request) {
+        return NodeCreateNewAlias(folder.get(), name, nullptr, nullptr, target.get(), child,
+                                  request, kNoOptions);
+      },
+      [&](auto name, auto child, auto request) {
+        return NodeCreateNewLocation(folder.get(), name, nullptr, nullptr, url.get(), child,
+                                     request, kNoOptions);
+      },
+      [&](auto name, auto child, auto request) {
+        return NodeCreateNewClipping(folder.get(), name, nullptr, nullptr, "clpt"_4cc, text.get(),
+                                     child, request, kNoOptions);
+      },
+      [&](auto name, auto child, auto request) {
+        return NodeCreateNewFile(folder.get(), name, nullptr, nullptr, child, request, kNoOptions);
+      }};
+  const TRef<TNodeRequest*> request = TNodeRequest::Make(nullptr);
+  for (const Make& make : kMakers) {
+    const std::string number = std::to_string(&make - kMakers);
+    NodeRef child = nullptr;
+    EXPECT_EQ(make(TString("now " + number), &child, nullptr), kStatusOK) << number;
+    EXPECT_EQ(NodeOf(TAutoRef(child))->GetParent(), NodeOf(folder)) << number;
+
+    EXPECT_EQ(make(TString("later " + number), &child, request->AsHandle()), kStatusOK) << number;
+    EXPECT_EQ(child, nullptr);
+    Settle();
+    const NodeTaskRef task = NodeRequestGetTask(request->AsHandle());
+    EXPECT_EQ(NodeTaskGetStatus(task), kStatusOK) << number;
+    const TAutoRef made(NodeTaskGetNode(task));
+    EXPECT_THAT(NodeOf(made)->Name().Str(), testing::StartsWith("later " + number));
+    EXPECT_TRUE(std::filesystem::exists(NodeOf(made)->Path().Str()));
+  }
+  NodeRef child = nullptr;
+  EXPECT_EQ(kMakers[0](TString("now 0"), &child, nullptr), kStatusExists);
+  EXPECT_EQ(NodeCreateNewFolder(target.get(), TString("a"), nullptr, nullptr, &child, nullptr,
+                                kNoOptions),
+            kStatusNoContainer);
+  EXPECT_EQ(child, nullptr);
+}
+
 TEST_F(ChildrenTest, AClientMakesVirtualNodes) {
   const TRef<NodeRef> file = FileHandle("file");
   const auto make = [&](const TRef<NodeRef>& target) {
