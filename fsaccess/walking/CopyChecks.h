@@ -37,6 +37,7 @@ class TCopyChecks {
 
   const Options& Wanted() const { return fOptions; }
   bool IsMerging() const { return fIsMerging; }
+  bool IsResuming() const { return fCheckpoint.has_value(); }  // an interrupted copy
 
   // The sizes are what the item takes at the destination. The counterpart may be null.
   void Check(TQkURLInfo& item, Place place, int64_t size, const TQkURLInfo::Ptr& counterpart);

@@ -59,6 +59,8 @@ int32_t TOperationSizer::SizeItem(QkURLRef item, QkURLRef destination, SkipFilte
 
 bool TOperationSizer::ComputeSizeWithTimeout(uint64_t limit) {
   TQkURLInfo& source = *fParams.fSource;
+  fShownItem = fParams.fSource;
+  ReportProgress(/*isFinal=*/false);
   if (source.IsDirectory() && fCompanion) fCompanion->NewIteration(source);
 
   TDeepQkURLIterator::Options options = {
@@ -78,12 +80,19 @@ bool TOperationSizer::ComputeSizeWithTimeout(uint64_t limit) {
   TDeepQkURLIterator::Step first;
   first.destinationMatch = counterpart;
   Count(fParams.fSource, first);
-  const bool hasMore = source.IsDirectory() && ResumeSizing(fChecks ? 0 : limit);
+  const bool hasMore = source.IsDirectory() && SizeItems(fChecks ? 0 : limit);
   if (fChecks) fChecks->Finish();
+  ReportProgress(/*isFinal=*/true);
   return hasMore;
 }
 
 bool TOperationSizer::ResumeSizing(uint64_t limit) {
+  const bool hasMore = SizeItems(limit);
+  ReportProgress(/*isFinal=*/true);
+  return hasMore;
+}
+
+bool TOperationSizer::SizeItems(uint64_t limit) {
   const uint64_t start = TTime::MicrosecondsSinceStartup();
   for (;;) {
     const StAutoreleaseScope scope;
@@ -147,7 +156,21 @@ void TOperationSizer::Count(const TQkURLInfo::Ptr& item, const TDeepQkURLIterato
                                       .isInPackage = !isSource && fIterator->IsInPackage()};
     fChecks->Check(*item, place, size, step.destinationMatch);
   }
-  if (fParams.fProgressHandler) fParams.fProgressHandler(*item, fTotals);
+  if (!fParams.fProgressHandler) return;
+  if (item->IsVisible() && !fIterator->IsInPackage())
+    fShownItem = std::make_shared<TQkURLInfo>(*item);
+  ReportProgress(/*isFinal=*/false);
+}
+
+void TOperationSizer::ReportProgress(bool isFinal) const {
+  if (!fParams.fProgressHandler) return;
+  Totals totals = fTotals;
+  if (fChecks && fChecks->IsResuming()) {
+    const TMergeCounts& merge = fChecks->Merge();
+    totals.fLogicalBytes -= merge.destinationNewerConflictsBytes + merge.matchedFilesBytes;
+    totals.fUserVisibleItems -= merge.matchedFilesCount + merge.destinationNewerConflictsCount;
+  }
+  fParams.fProgressHandler(*fShownItem, totals, isFinal);
 }
 
 int64_t TOperationSizer::AccumulateSize(TQkURLInfo& item, bool isHardLinkSeen, bool isCloneSeen) {

@@ -32,8 +32,11 @@ class TOperationSizer {
   using CancelHandler = std::function<bool()>;  // asked after each item; true stops the walk
 
   struct Totals;
-  // Hears of each item in turn.
-  using ProgressHandler = std::function<void(const TQkURLInfo& item, const Totals& totals)>;
+  // Hears how far the sizing is: at first, after each item, and at the end of each slice, which is
+  // the final report. `item` is the last one that the user sees. What an interrupted copy has done
+  // already is not among the totals.
+  using ProgressHandler =
+      std::function<void(const TQkURLInfo& item, const Totals& totals, bool isFinal)>;
 
   struct TOperationSizerParams {
     TQkURLInfo::Ptr fSource;
@@ -82,7 +85,9 @@ class TOperationSizer {
   bool ContainsDatalessFolders() const { return fContainsDatalessFolders; }
 
  private:
-  bool SizeNextItem();  // false at the end
+  bool SizeItems(uint64_t limit);  // true when more remains
+  bool SizeNextItem();             // false at the end
+  void ReportProgress(bool isFinal) const;
   bool ShouldSkip() const;
   // Gives what the item takes.
   int64_t AccumulateSize(TQkURLInfo& item, bool isHardLinkSeen, bool isCloneSeen);
@@ -94,6 +99,7 @@ class TOperationSizer {
   TCopyChecks* fChecks = nullptr;
   TDeepQkURLIterator::HardLinkSet fHardLinks;
   std::optional<TDeepQkURLIterator> fIterator;
+  TQkURLInfo::Ptr fShownItem;                                    // of the progress reports
   const TQkURLInfo::Ptr fItem = std::make_shared<TQkURLInfo>();  // bound to each item in turn
   Totals fTotals;
   int32_t fStatus = 0;

@@ -1,5 +1,7 @@
 #include "fsaccess/walking/OperationSizer.h"
 
+#include <set>
+
 #include "fsaccess/items/ItemTest.h"
 #include "tamsket/Status.h"
 #include "tests/NewProcess.h"
@@ -66,6 +68,27 @@ TEST_F(OperationSizerTest, AFolderDoesNotSeemEmptyForWantOfDescriptors) {
   EXPECT_FALSE(sizer.ComputeSizeWithTimeout(0));
   descriptors.End();
   EXPECT_EQ(sizer.Status(), kStatusTooManyOpenFiles);
+}
+
+TEST_F(OperationSizerTest, ProgressNamesWhatTheUserSees) {
+  File("a/one", "1");
+  File("a/.hidden", "22");
+  File("a/b.app/Contents/in", "333");
+  std::set<std::string> names;
+  int64_t bytes = 0;
+  int finalReports = 0;
+  TOperationSizer sizer(
+      {.fSource = Item("a"),
+       .fProgressHandler = [&](const TQkURLInfo& item, const TOperationSizer::Totals& totals,
+                               bool isFinal) {
+         names.insert(item.Name().Str());
+         bytes = totals.fLogicalBytes;
+         finalReports += isFinal;
+       }});
+  EXPECT_FALSE(sizer.ComputeSizeWithTimeout(0));
+  EXPECT_EQ(names, (std::set<std::string>{"a", "one", "b.app"}));
+  EXPECT_EQ(bytes, 6);
+  EXPECT_EQ(finalReports, 1);
 }
 
 TEST_F(OperationSizerTest, AFolderThatVanishesMeanwhileIsNoError) {
