@@ -22,7 +22,6 @@ class ScriptedOperation final : public TOperation {
         new ScriptedOperation(selector, std::move(script), options));
   }
 
-  using TOperation::AddConflict;
   using TOperation::fSpaceNeeds;
   bool fChecksSize = false;
   bool fIsResumable = false;
@@ -113,6 +112,7 @@ class OperationTest : public GraphTest {
     handlers.completion = &completion;
     handlers.conflicts = handlers.error = handlers.providerConflict = &question;
     operation->SetHandlers(handlers);
+    operation->fConflict = fConflict;
     return operation;
   }
   void Run(const TRef<ScriptedOperation*>& operation) {
@@ -127,6 +127,7 @@ class OperationTest : public GraphTest {
   std::deque<OperationRecord> fRecords;
   OperationOptionsBlock fOptions = {};
   OperationOptions fOperationOptions = kOperationNoOptions;
+  OperationConflict fConflict = kConflictNone;  // that every record has
   TNodeOperationTask::Ptr fTask;
   std::binary_semaphore fEnd{0};
 

@@ -85,12 +85,8 @@ TEST_F(StagedRun, OnlyWhatTheClientWantsIsPerformed) {
   fAnswer = [&](OperationErrorRecord&) {
     for (size_t i = 0; i < std::size(kAnswers); ++i) fRecords[i].resolution = kAnswers[i].first;
   };
-  TRef<ScriptedOperation*> operation;
-  operation = Make(Noting([&](const std::string& hook, const Record& record) {
-    if (hook == "resolve") operation->AddConflict(*record, kConflictKindsDiffer);
-    return kStatusOK;
-  }));
-  Run(operation);
+  fConflict = kConflictKindsDiffer;
+  Run(Noting(Nothing));
   EXPECT_THAT(fReports, ElementsAre("conflicts", "completed"));
   EXPECT_THAT(fPerformed, ElementsAre(1, 2));
   EXPECT_EQ(fRecords[0].conflicts, kConflictNameTaken);
@@ -103,15 +99,23 @@ TEST_F(StagedRun, OneRecordThatCancelsStopsAllBeforeAnythingIsDone) {
     fRecords[0].resolution = kResolutionKeepBoth;
     fRecords[1].resolution = kResolutionCancel;
   };
-  TRef<ScriptedOperation*> operation;
-  operation = Make(Noting([&](const std::string& hook, const Record& record) {
-    if (hook == "resolve") operation->AddConflict(*record, kConflictNameTaken);
-    return kStatusOK;
-  }));
-  Run(operation);
+  fConflict = kConflictNameTaken;
+  Run(Noting(Nothing));
   EXPECT_THAT(fReports, ElementsAre("conflicts", "completed"));
   EXPECT_THAT(fPerformed, IsEmpty());
   EXPECT_EQ(std::ranges::count(fHooks, "rename"), 0);
+}
+
+TEST_F(StagedRun, ACancelDuringTheQuestionStopsTheFirstRecordToo) {
+  Add(FileNode("a"));
+  fConflict = kConflictNameTaken;
+  fAnswer = [&](OperationErrorRecord&) {
+    fRecords[0].resolution = kResolutionReplace;
+    std::atomic_ref(fOptions.cancelled) = 1;
+  };
+  Run(Noting(Nothing));
+  EXPECT_THAT(fPerformed, IsEmpty());
+  EXPECT_THAT(fReports, ElementsAre("conflicts", "completed"));
 }
 
 TEST_F(StagedRun, AnAnswerThatDoesNotFitSkipsTheRecordAndEndsTheRun) {
@@ -120,12 +124,8 @@ TEST_F(StagedRun, AnAnswerThatDoesNotFitSkipsTheRecordAndEndsTheRun) {
   fAnswer = [&](OperationErrorRecord& question) {
     question.resolution = question.error ? kResolutionCancel : kResolutionNone;
   };
-  TRef<ScriptedOperation*> operation;
-  operation = Make(Noting([&](const std::string& hook, const Record& record) {
-    if (hook == "resolve") operation->AddConflict(*record, kConflictNameTaken);
-    return kStatusOK;
-  }));
-  Run(operation);
+  fConflict = kConflictNameTaken;
+  Run(Noting(Nothing));
   EXPECT_THAT(fPerformed, IsEmpty());
   EXPECT_EQ(fRecords[0].resolution, kResolutionSkip);
   EXPECT_THAT(fReports, ElementsAre("conflicts", "error -8072", "completed"));
@@ -138,12 +138,10 @@ TEST_F(StagedRun, TheFirstFailureToFindANameIsKept) {
     if (question.error) question.resolution = kResolutionCancel;
     for (OperationRecord& record : fRecords) record.resolution = kResolutionKeepBoth;
   };
-  TRef<ScriptedOperation*> operation;
-  operation = Make(Noting([&](const std::string& hook, const Record& record) {
-    if (hook == "resolve") operation->AddConflict(*record, kConflictNameTaken);
+  fConflict = kConflictNameTaken;
+  Run(Noting([&](const std::string& hook, const Record& record) {
     return hook == "rename" && PlaceOf(record) == 0 ? kStatusDiskFull : kStatusOK;
   }));
-  Run(operation);
   EXPECT_THAT(fPerformed, IsEmpty());
   EXPECT_THAT(fReports, ElementsAre("conflicts", "error -34", "completed"));
 }
