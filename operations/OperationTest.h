@@ -53,6 +53,17 @@ class ScriptedOperation final : public TOperation {
   int32_t TransformDestinationLocks() override { return fScript("transform", nullptr); }
   int32_t ReportRenameConflict(const Record& record) override { return fScript("rename", record); }
   int32_t PerformOperation(const Record& record) override { return fScript("perform", record); }
+  int32_t CreateNewLockItem(TOperationRecord&, const TString& name, const TNodePtr& folder,
+                            TNodePtr& child, bool&) override {
+    TFSInfo::Ptr made;
+    const int32_t status = folder->GetFSInfo()->CreateFile(
+        name, /*names=*/nullptr, {.type = TQkURLInfo::kLockFileType}, made);
+    if (status == kStatusOK) child = TNode::CreateNode(folder, made);
+    return status;
+  }
+  int32_t DeleteLockItem(TOperationRecord&, const TNodePtr&, const TNodePtr& child) override {
+    return child->GetFSInfo()->Delete(/*deleteLocked=*/false, /*deleteBusy=*/false);
+  }
   void Finalize() override { fScript("finalize", nullptr); }
   void Cleanup(const Record& record) override { fScript("clean up", record); }
 
