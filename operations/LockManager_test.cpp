@@ -91,7 +91,8 @@ TEST_F(LockManagerTest, SuspendsTheParentUntilAllIsReleased) {
   EXPECT_FALSE(fTop->SynchingSuspended());
 }
 
-TEST_F(LockManagerTest, ThreadsNeverHoldTheSameItem) {
+// Some of them move the nodes meanwhile.
+TEST_F(LockManagerTest, ThreadsNeverHoldTheSameItemAndLeaveNoCount) {
   const TNodePtrs nodes = {fTop, fFolder, fItem, Folder(fFolder), Folder(fTop)};
   std::vector<std::atomic<int>> writers(nodes.size());
   std::vector<std::thread> threads;
@@ -101,7 +102,10 @@ TEST_F(LockManagerTest, ThreadsNeverHoldTheSameItem) {
       for (int i = 0; i < 2000; ++i) {
         TLockManager manager;
         const size_t at = random() % nodes.size();
-        if (random() % 2) {
+        const unsigned action = random() % 5;
+        if (action == 0 && at > 0) {
+          TOperationLockMonitor().FollowToParent(nodes[at], nodes[random() % at]);
+        } else if (action < 3) {
           manager.AcquireReadLock(nodes[at]);
         } else if (manager.AcquireWriteLock(nodes[at]) == kStatusOK) {
           EXPECT_EQ(writers[at]++, 0);

@@ -132,6 +132,18 @@ TEST_F(NodeDelete, EndsAtTheFirstItemThatStaysWithItsStatus) {
   SetMode("f/a.app/Contents", 0700);
 }
 
+class NodeDeleteAsRoot : public OperationTest {};
+
+TEST_F(NodeDeleteAsRoot, SparesWhatIsMountedInside) {
+  Folder("f/disk");
+  if (mount("memory", At("f/disk").c_str(), "tmpfs", 0, "size=1m") != 0)
+    GTEST_SKIP() << "nothing may be mounted";
+  File("f/disk/kept");
+  EXPECT_EQ(DeleteItemOfNode(Node("f"), {}), kStatusBusy);
+  EXPECT_TRUE(Has("f/disk/kept"));
+  umount2(At("f/disk").c_str(), MNT_DETACH);
+}
+
 TEST_F(NodeDelete, AnItemThatIsGoneTakesItsNodeWithIt) {
   const TNodePtr file = FileNode("a");
   std::filesystem::remove(At("a"));
