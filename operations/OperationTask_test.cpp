@@ -58,6 +58,24 @@ TEST_F(OperationTaskTest, AFailureToStartIsReported) {
   EXPECT_THAT(fReports, ElementsAre("error -5023", "completed"));
 }
 
+TEST_F(OperationTaskTest, CancellingAnswersAQuestionThatReachedNobody) {
+  Add(FileNode("a"));
+  const auto fail = [](const std::string& hook, const Record&) {
+    return hook == "perform" ? kStatusDiskFull : kStatusOK;
+  };
+  const TRef<ScriptedOperation*> operation = ScriptedOperation::Make(Selector(), fail);
+  const VKBlock completion{[](void* end) { static_cast<std::binary_semaphore*>(end)->release(); },
+                           {&fEnd, nullptr, nullptr}};
+  VKOperationHandlers handlers = {};
+  handlers.completion = &completion;
+  operation->SetHandlers(handlers);
+  fTask = TNodeOperationTask::Make(TRef<TOperation*>(operation.get()));
+  fTask->Run();
+  while (std::atomic_ref(fOptions.reply) == 0) std::this_thread::yield();
+  fTask->Cancel();
+  fEnd.acquire();
+}
+
 TEST_F(OperationTaskTest, NothingIsWrittenOnceTheClientHasHeardOfTheEnd) {
   Add(FileNode("a"));
   const TRef<ScriptedOperation*> operation = Make([](auto&&...) { return kStatusOK; });

@@ -182,6 +182,22 @@ TEST_F(StagedRun, ABusyDestinationIsTriedAgainUntilItIsFreeOrTheClientCancels) {
   EXPECT_THAT(fReports, ElementsAre("completed", "completed"));
 }
 
+TEST_F(StagedRun, KeepsTheNodesThatItHasWrittenIntoARecord) {
+  Add(FileNode("a"));
+  Run(Noting([&](const std::string& hook, const Record& record) {
+    if (hook == "resolve") {
+      const TNodePtr placeholder = FileNode("b");
+      record->SetTargetNode(placeholder);
+      placeholder->Remove(/*removeStoreProperties=*/false, nullptr);
+    }
+    if (hook == "perform") {
+      EXPECT_TRUE(record->GetTargetNode()->IsRemoved());
+    }
+    return kStatusOK;
+  }));
+  EXPECT_THAT(fPerformed, ElementsAre(0));
+}
+
 TEST_F(StagedRun, ARecordOfNoTypeEndsTheRecords) {
   Add(FileNode("a"));
   Add(FileNode("b"), kOperationNone);
