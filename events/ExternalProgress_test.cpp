@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <semaphore>
+
 #include "nodes/GraphTest.h"
 #include "nodes/properties/ProgressMap.h"
 #include "platform/coordination/Progress.h"
@@ -53,6 +55,15 @@ TEST_F(ExternalProgress, AFolderThatIsNoLongerObservedIsNotFollowed) {
   SubscribeToPublishedProgress(*folder);
   UnsubscribeFromPublishedProgress(*folder);
   const TRef<ZvProgress*> progress = Publish("a");
+  // A later subscriber hears of it after the folder's would have.
+  std::binary_semaphore isPublished{0};
+  const TRef<ZvObject*> later =
+      ZvProgress::addSubscriberForFileURL(folder->QkURL().get(), [&](ZvProgress*) {
+        isPublished.release();
+        return ZvProgress::Handler();
+      });
+  isPublished.acquire();
+  ZvProgress::removeSubscriber(later.get());
   TProgressMap::GetProgressDispatchQueue()->sync([] {});
   EXPECT_EQ(Percentage(file), -1);
   progress->unpublish();

@@ -2,6 +2,7 @@
 
 #include "events/EventBatch.h"
 #include "foundation/StatusTranslation.h"
+#include "fsinfo/Helper.h"
 #include "fsinfo/changes/FileCoordinationRecord.h"
 #include "nodes/Node.h"
 #include "nodes/sync/SyncOptions.h"
@@ -57,4 +58,15 @@ int32_t DeleteItemOfNode(const TNodePtr& node, const NodeDeletion& deletion) {
     SynchronizeTree(*node);  // some of its items are gone
   }
   return status;
+}
+
+int32_t AbortResumableCopy(const TNode& copy) {
+  const std::unique_ptr<IHelper> helper = MakeHelper(/*elevated=*/false);
+  if (!helper) return kStatusAccessDenied;
+  if (const int32_t status = helper->Connect()) return status;
+  const TString path = copy.Path();
+  if (path.IsEmpty()) return kStatusNotFound;
+  const int32_t status = helper->AbortResumableCopy(path, /*authenticated=*/false);
+  const bool isRefused = status == kStatusNotPermitted || status == kStatusAccessDenied;
+  return isRefused ? helper->AbortResumableCopy(path, /*authenticated=*/true) : status;
 }

@@ -26,3 +26,6 @@ void SynchronizeTree(const TNode& folder);
 // A node stays when its item does; what was deleted of a folder is gone. kStatusNotFound when the
 // item was gone already: the node goes then, too.
 int32_t DeleteItemOfNode(const TNodePtr& node, const NodeDeletion& deletion);
+
+// Has the helper delete what an interrupted copy has left, which will not be gone on with.
+int32_t AbortResumableCopy(const TNode& copy);

@@ -5,6 +5,7 @@
 #include "events/EventBatch.h"
 #include "operations/NodeDelete.h"
 #include "operations/OperationTest.h"
+#include "tests/FakeHelper.h"
 #include "tests/MountedVolume.h"
 
 namespace {
@@ -109,6 +110,8 @@ TEST_F(NodeMove, TheRecordNamesTheItemsNodeThoughAListingWasQuicker) {
 
 class NodeDelete : public OperationTest {};
 
+std::vector<std::string> gAsked;  // of the helper
+
 TEST_F(NodeDelete, TakesAFolderWithWhateverIsInIt) {
   const TNodePtr folder = FolderNode("f");
   File("outside");
@@ -149,6 +152,21 @@ TEST_F(NodeDelete, AnItemThatIsGoneTakesItsNodeWithIt) {
   std::filesystem::remove(At("a"));
   EXPECT_EQ(DeleteItemOfNode(file, {}), kStatusNotFound);
   EXPECT_TRUE(file->IsRemoved());
+}
+
+TEST_F(NodeDelete, AsksForRightsToAbortACopyOnlyWhenItIsRefused) {
+  struct Helper : FakeHelper {
+    int32_t AbortResumableCopy(const TString& path, bool authenticated) override {
+      gAsked.push_back(path.Str() + (authenticated ? " with rights" : ""));
+      return authenticated ? kStatusOK : kStatusAccessDenied;
+    }
+  };
+  const TNodePtr copy = FileNode("a");
+  EXPECT_EQ(AbortResumableCopy(*copy), kStatusAccessDenied);
+  gHelperMaker = [](bool) -> std::unique_ptr<IHelper> { return std::make_unique<Helper>(); };
+  EXPECT_EQ(AbortResumableCopy(*copy), kStatusOK);
+  gHelperMaker = nullptr;
+  EXPECT_THAT(gAsked, ElementsAre(At("a"), At("a") + " with rights"));
 }
 
 TEST_F(NodeDelete, SparesProtectedFolders) {

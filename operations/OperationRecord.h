@@ -30,6 +30,9 @@ class TOperationRecord {
   TNodePtr GetDestination() const { return Node(&OperationRecord::destination); }
   std::shared_ptr<PropertyMap> GetPropertyList() const;  // null without one
   OperationType GetRequestedOperation() const { return Get(&OperationRecord::requestedOperation); }
+  void SetRequestedOperation(OperationType type) {
+    Set(&OperationRecord::requestedOperation, type);
+  }
   OperationOptions GetOperationOptions() const { return Get(&OperationRecord::options); }
   void SetOperationOption(OperationOptions options) { Add(&OperationRecord::options, options); }
   TString TargetName() const { return TString(Get(&OperationRecord::targetName)); }

@@ -19,10 +19,6 @@ class OperationTaskTest : public OperationTest {
     fTask = TNodeOperationTask::Make(TRef<TOperation*>(fOperation.get()));
     fTask->Run();
   }
-  void Request(NodeSuboperation kind) const {
-    fTask->RequestSuboperation(
-        std::make_shared<TSuboperationRequest>(TSuboperationRequest{.kind = kind}));
-  }
 
   TRef<ScriptedOperation*> fOperation;
 };
@@ -40,6 +36,26 @@ TEST_F(OperationTaskTest, EachRequestIsOneRunUntilTheLast) {
   Request(3);
   EXPECT_EQ(runs, 2);
   EXPECT_THAT(fReports, ElementsAre("completed"));
+}
+
+TEST_F(OperationTaskTest, ASourceThatWasBusyIsTriedAgainWithTheNextRequest) {
+  TLockManager other;
+  ASSERT_EQ(other.AcquireReadLock(FileNode("a")), kStatusOK);
+  fAnswer = [&](OperationErrorRecord& question) {
+    question.resolution = kResolutionSkip;
+    other.ReleaseLocks();
+  };
+  std::atomic<int> runs = 0;
+  Start([&](const std::string& hook, const Record&) {
+    if (hook == "perform") ++runs;
+    return kStatusOK;
+  });
+  Request(1);
+  Request(2);
+  Request(kLastSuboperation);
+  fEnd.acquire();
+  EXPECT_EQ(runs, 1);
+  EXPECT_THAT(fReports, ElementsAre("error -8076", "completed"));
 }
 
 TEST_F(OperationTaskTest, CancellingEndsATaskThatWaitsForRequests) {

@@ -126,10 +126,17 @@ class OperationTest : public GraphTest {
     operation->fConflict = fConflict;
     return operation;
   }
+  // An operation that takes requests gets one. Others pass it by.
   void Run(const TRef<ScriptedOperation*>& operation) {
     fTask = TNodeOperationTask::Make(TRef<TOperation*>(operation.get()));
     fTask->Run();
+    Request(1);
+    Request(kLastSuboperation);
     fEnd.acquire();
+  }
+  void Request(NodeSuboperation kind) const {
+    fTask->RequestSuboperation(
+        std::make_shared<TSuboperationRequest>(TSuboperationRequest{.kind = kind}));
   }
   void Run(ScriptedOperation::Script script) { Run(Make(std::move(script))); }
 

@@ -43,33 +43,43 @@ TEST_F(StagedRun, EveryFailureIsReportedOnceAndLeavesNothing) {
   Add(FileNode("a"));
   Add(FileNode("b"));
   const TNode::Volume volume = Node("a")->GetVolumeInfo();
-  for (const std::string failing : {"check destination", "lock destinations", "lock source",
-                                    "resolve", "transform", "perform", "size"}) {
-    for (const std::string way : {"fail", "throw", "cancel"}) {
-      SCOPED_TRACE(failing + ": " + way);
-      fReports.clear();
-      fPerformed.clear();
-      fOptions.cancelled = 0;
-      for (OperationRecord& record : fRecords) record.resolution = kResolutionNone;
-      TRef<ScriptedOperation*> operation;
-      operation = Make(Noting([&](const std::string& hook, const Record&) -> int32_t {
-        if (hook != failing) return kStatusOK;
-        if (way == "throw") throw std::bad_alloc();
-        if (way == "fail") return kStatusIOError;
-        operation->Cancel();
-        return kStatusOK;
-      }));
-      operation->fChecksSize = true;
-      Run(operation);
-      if (way == "cancel") {
-        EXPECT_THAT(fReports, ElementsAre("completed"));
-      } else {
-        const int error = way == "throw" ? kStatusNoOperation : kStatusIOError;
-        EXPECT_THAT(fReports, ElementsAre("error " + std::to_string(error), "completed"));
+  const auto check = [&](const std::string& failing, const std::string& way) {
+    fReports.clear();
+    fPerformed.clear();
+    fOptions.cancelled = 0;
+    for (OperationRecord& record : fRecords) record.resolution = kResolutionNone;
+    TRef<ScriptedOperation*> operation;
+    operation = Make(Noting([&](const std::string& hook, const Record&) -> int32_t {
+      if (hook != failing) return kStatusOK;
+      if (way == "throw") throw std::bad_alloc();
+      if (way == "fail") return kStatusIOError;
+      operation->Cancel();
+      return kStatusOK;
+    }));
+    operation->fChecksSize = true;
+    Run(operation);
+
+    const bool isAtTheEnd = failing == "finalize" || failing == "clean up";
+    if (isAtTheEnd || way == "cancel") {
+      EXPECT_THAT(fReports, ElementsAre("completed"));
+    } else {
+      const int error = way == "throw" ? kStatusNoOperation : kStatusIOError;
+      EXPECT_THAT(fReports, ElementsAre("error " + std::to_string(error), "completed"));
+    }
+    EXPECT_EQ(fPerformed.size(), isAtTheEnd ? 2u : failing == "perform" ? 1u : 0u);
+    EXPECT_EQ(TOperationLockMonitor::EntryCount(), 0u);
+    EXPECT_EQ(volume->fOperationCount, 0u);
+  };
+  for (const OperationType type : {kOperationCopy, kOperationTag}) {
+    for (OperationRecord& record : fRecords) record.requestedOperation = type;
+    for (const std::string failing :
+         {"check destination", "lock destinations", "lock source", "resolve", "transform",
+          "perform", "size", "finalize", "clean up"}) {
+      if (type == kOperationTag && failing == "size") continue;  // it takes no space
+      for (const std::string way : {"fail", "throw", "cancel"}) {
+        SCOPED_TRACE(std::to_string(type) + ", " + failing + ": " + way);
+        check(failing, way);
       }
-      EXPECT_EQ(fPerformed.size(), failing == "perform" ? 1u : 0u);
-      EXPECT_EQ(TOperationLockMonitor::EntryCount(), 0u);
-      EXPECT_EQ(volume->fOperationCount, 0u);
     }
   }
 }

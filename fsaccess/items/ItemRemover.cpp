@@ -90,7 +90,10 @@ bool ItemRemover::RemoveContents(const Files::Place& place, const FileStatus& st
 
 int32_t ItemRemover::Note(ErrorNumber error) {
   // An item that somebody else has removed is no reason for anything to stay.
-  if (error != kNoError && (fFirstError == kNoError || fFirstError == kENOENT)) fFirstError = error;
+  if (error != kNoError && (fFirstError == kNoError || fFirstError == kENOENT)) {
+    fFirstError = error;
+    fFirstItem = fPath.text();
+  }
   return TranslatePOSIXError(error, nullptr);
 }
 

@@ -34,6 +34,8 @@ class ItemRemover {
   int32_t RemoveTree(const Files::Place& place, Options options);
 
   ErrorNumber FirstError() const { return fFirstError; }  // why something has stayed
+  // Which item that was: "" for the one that was to be removed, "/a/b" for one inside it.
+  const std::string& FirstItem() const { return fFirstItem; }
 
  private:
   enum class Depth { Item, Tree };
@@ -49,4 +51,5 @@ class ItemRemover {
   OpenFileList fOpenFiles;
   TreePath fPath;
   ErrorNumber fFirstError = kNoError;
+  std::string fFirstItem;
 };

@@ -151,6 +151,7 @@ TEST_F(URLInfoDeleteTest, AMoveRemovesOnlyWhatItHasCopied) {
   ItemRemover remover(&copied);
   EXPECT_EQ(remover.RemoveTree(Path("tree"), {}), -8081);
   EXPECT_EQ(remover.FirstError(), kEBUSY);
+  EXPECT_EQ(remover.FirstItem(), "/changed");
   EXPECT_TRUE(Has("tree/changed") && !Has("tree/same"));
 }
 

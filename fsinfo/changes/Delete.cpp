@@ -1,5 +1,7 @@
 // Deleting a record's item. ItemRemover.h has the rules on locks, open files, packages, symlinks
 // and mount points.
+#include "foundation/Log.h"
+#include "foundation/Redaction.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/items/ItemRemover.h"
 #include "fsinfo/FSInfo.h"
@@ -27,7 +29,13 @@ int32_t TFSInfo::DeleteUntilFailure(bool deleteBusy) const {
   ItemRemover remover;
   const int32_t status =
       remover.RemoveTree(item.place(), {.forceUnlink = deleteBusy, .stopAtFailure = true});
-  return status == kStatusNotDeleted ? TranslatePOSIXError(remover.FirstError(), nullptr) : status;
+  if (status != kStatusNotDeleted) return status;
+  const int32_t reason = TranslatePOSIXError(remover.FirstError(), nullptr);
+  if (LogWithVantlogEnabled()) {
+    LogMessage(TLogCategory::CopyEngine, QkLogLevel::Error, "Error %d at path: %{public}@ on write",
+               reason, SanitizedPath(Path() + TString(remover.FirstItem().c_str())));
+  }
+  return reason;
 }
 
 int32_t TFSInfo::Delete(IHelper* helper, bool deleteLocked, bool deleteBusy) const {
