@@ -10,6 +10,7 @@ class TQkURLInfoList {
  public:
   void Add(TQkURLInfo::Ptr item) { fItems.emplace(item->Name(), item); }
 
+  size_t Count() const { return fItems.size(); }
   // Null when there is none.
   TQkURLInfo::Ptr First() const { return fItems.empty() ? nullptr : fItems.begin()->second; }
   TQkURLInfo::Ptr FindAndRemove(const TQkURLInfo& ofSameName) {

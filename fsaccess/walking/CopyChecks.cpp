@@ -77,9 +77,9 @@ void TCopyChecks::CheckMerge(TQkURLInfo& item, Place place, int64_t size,
     ++fMerge.matchedFilesCount;
     return;
   }
-  const int64_t present =
-      std::max<int64_t>(counterpart->GetNumericalProperty(kQkURLFileSizeKey), 0) +
-      std::max<int64_t>(counterpart->GetNumericalProperty(_kQkURLFileSizeOfResourceForkKey), 0);
+  int64_t present = 0;
+  for (QkStringRef key : {kQkURLFileSizeKey, _kQkURLFileSizeOfResourceForkKey})
+    AddUpToLimit(present, std::max<int64_t>(counterpart->GetNumericalProperty(key), 0));
   int order = 0;
   const bool isSame = item.CompareForMerge(counterpart, order, /*flag=*/false, fOptions.exactDates);
   const MergeMatch match = isSame      ? MergeMatch::Same
@@ -102,9 +102,9 @@ MergeRemnant TCopyChecks::RemnantState(const TQkURLInfo& counterpart) const {
   return isWithinInterval ? MergeRemnant::JustAfterCheckpoint : MergeRemnant::Later;
 }
 
-void TCopyChecks::NoteUnmatched(const TQkURLInfo& destinationItem) {
-  ++fMerge.destinationItemsNotInSourceCount;
-  KeepFirst(fMerge.firstDestinationConflictPath, destinationItem);
+void TCopyChecks::NoteUnmatched(const TQkURLInfo& first, uint32_t count) {
+  fMerge.destinationItemsNotInSourceCount += count;
+  KeepFirst(fMerge.firstDestinationConflictPath, first);
 }
 
 void TCopyChecks::Finish() {

@@ -42,8 +42,8 @@ class TCopyChecks {
   // The sizes are what the item takes at the destination. The counterpart may be null.
   void Check(TQkURLInfo& item, Place place, int64_t size, const TQkURLInfo::Ptr& counterpart);
   void NoteFileSize(int64_t size) { fLargestFile = std::max(fLargestFile, size); }
-  void NoteUnmatched(const TQkURLInfo& destinationItem);
-  void Finish();  // after the last item
+  void NoteUnmatched(const TQkURLInfo& first, uint32_t count);  // only at the destination
+  void Finish();                                                // after the last item
 
   OperationConflict Conflicts() const { return fConflicts; }
   int64_t LargestFile() const { return fLargestFile; }

@@ -78,6 +78,30 @@ TEST_F(CopyChecksTest, CountWhatMergingWouldDo) {
   EXPECT_FALSE(merge.firstDestinationConflictPath.IsEmpty());
 }
 
+TEST_F(CopyChecksTest, EveryItemThatIsOnlyAtTheDestinationCounts) {
+  File("a/sub/one");
+  for (const char* name : {"to/a/sub/one", "to/a/sub/x", "to/a/sub/y", "to/a/x"}) File(name);
+  EXPECT_EQ(Check("a", {.destination = Item("to"), .merge = true})
+                .Merge()
+                .destinationItemsNotInSourceCount,
+            3u);
+}
+
+TEST_F(CopyChecksTest, LinksToOneFileTakeNoSpaceThatIsThereAlready) {
+  for (const std::string folder : {"a", "to/a"}) {
+    File(folder + "/one", "12345");
+    std::filesystem::create_hard_link(At(folder + "/one"), At(folder + "/two"));
+    SetDate(folder + "/one", folder == "a" ? 2000 : 1000);
+  }
+  File("a/new", "123");
+  const Ptr source = Item("a");
+  TCopyChecks checks(source, {.destination = Item("to"), .merge = true});
+  TOperationSizer sizer({.fSource = source, .fBlockSize = 1, .fRecordHardLinks = true});
+  sizer.SetCopyChecks(&checks);
+  sizer.ComputeSizeWithTimeout(0);
+  EXPECT_EQ(checks.Merge().physicalDelta, 3);
+}
+
 TEST_F(CopyChecksTest, AFileInTheWayOfAFolderEndsTheMerge) {
   File("a/sub/one", "1");
   File("to/a/sub", "1");

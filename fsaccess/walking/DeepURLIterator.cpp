@@ -86,7 +86,11 @@ int32_t TDeepQkURLIterator::NextChild(const Ptr& item, Step& step) {
                   item->IsCompressed());
       return 0;
     }
-    if (!step.unmatchedDestination) step.unmatchedDestination = level.destinations.First();
+    if (status != kStatusEndOfWalk && level.items.HasBegun()) return status;
+    if (status == kStatusEndOfWalk) {
+      if (!step.unmatchedDestination) step.unmatchedDestination = level.destinations.First();
+      step.unmatchedCount += static_cast<uint32_t>(level.destinations.Count());
+    }
     PopIterator();
     ++step.popped;
     step.levelEnded = true;
@@ -165,9 +169,11 @@ TQkURLInfoList TDeepQkURLIterator::CreateDestinationListForSource(const TQkURLIn
   if (!destination || !destination->IsDirectory()) return list;
   TQkURLIterator items(*destination, fOptions.keys.get(), true);
   const Ptr item = std::make_shared<TQkURLInfo>();
-  while (items.Next(item) == 0) {
-    if (item->IsVisible()) list.Add(std::make_shared<TQkURLInfo>(*item));
-  }
+  int32_t status;
+  do {
+    status = items.Next(item);
+    if (status == 0 && item->IsVisible()) list.Add(std::make_shared<TQkURLInfo>(*item));
+  } while (status != kStatusEndOfWalk && items.HasBegun());
   return list;
 }
 

@@ -45,7 +45,8 @@ class TDeepQkURLIterator {
     bool isKnownClone = false;
     bool levelEnded = false;
     Ptr destinationMatch;      // of a merge, outside packages
-    Ptr unmatchedDestination;  // the first that was left over in a folder that ended
+    Ptr unmatchedDestination;  // the first that was left over in the folders that ended
+    uint32_t unmatchedCount = 0;
   };
 
   TDeepQkURLIterator(const TQkURLInfo& root, Options options);
@@ -53,8 +54,8 @@ class TDeepQkURLIterator {
   TDeepQkURLIterator(const TDeepQkURLIterator&) = delete;
   TDeepQkURLIterator& operator=(const TDeepQkURLIterator&) = delete;
 
-  // Binds the caller's record to the next item. -1417 at the end. An error leaves the folder that
-  // it was met in; the walk can go on in the one around it.
+  // Binds the caller's record to the next item. -1417 at the end. After an error the walk can go
+  // on: behind the item that it was met at, or behind a folder that cannot be read.
   int32_t Next(const Ptr& item, Step& step);
   void Reset();
 

@@ -13,7 +13,7 @@ MergeMatch TMergeCounts::AddPair(MergeMatch match, MergeRemnant remnant, int64_t
     case MergeMatch::Same:
       if (remnant == JustAfterCheckpoint || remnant == Later) break;
       ++matchedFilesCount;
-      if (remnant == BeforeCheckpoint) matchedFilesBytes += destinationSize;
+      if (remnant == BeforeCheckpoint) AddUpToLimit(matchedFilesBytes, destinationSize);
       break;
     case MergeMatch::SourceNewer:
       ++sourceNewerConflictsCount;
@@ -23,7 +23,7 @@ MergeMatch TMergeCounts::AddPair(MergeMatch match, MergeRemnant remnant, int64_t
       break;
     case MergeMatch::DestinationNewer:
       ++destinationNewerConflictsCount;
-      if (remnant != None) destinationNewerConflictsBytes += destinationSize;
+      if (remnant != None) AddUpToLimit(destinationNewerConflictsBytes, destinationSize);
       break;
   }
   return match;

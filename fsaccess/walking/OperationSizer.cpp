@@ -109,7 +109,8 @@ bool TOperationSizer::SizeItems(uint64_t limit) {
 bool TOperationSizer::SizeNextItem() {
   TDeepQkURLIterator::Step step;
   const int32_t status = fIterator->Next(fItem, step);
-  if (fChecks && step.unmatchedDestination) fChecks->NoteUnmatched(*step.unmatchedDestination);
+  if (fChecks && step.unmatchedDestination)
+    fChecks->NoteUnmatched(*step.unmatchedDestination, step.unmatchedCount);
   if (fCompanion) {
     if (status == kStatusDataless) fCompanion->SetContainsDatalessFolders();
     for (int level = 0; level < step.popped; ++level) fCompanion->FinishIteration();
@@ -124,6 +125,8 @@ bool TOperationSizer::SizeNextItem() {
   }
   if (ShouldSkip()) {
     ++fTotals.fSkippedItems;
+    // Another link to a file that is left out here counts in full.
+    if (!step.isRepeatedHardlink) fHardLinks.erase(fItem->GetObjectIdentifier());
     if (step.pushed > 0) fIterator->PopIterator();
     return true;
   }
@@ -149,7 +152,7 @@ bool TOperationSizer::ShouldSkip() const {
 
 void TOperationSizer::Count(const TQkURLInfo::Ptr& item, const TDeepQkURLIterator::Step& step) {
   const bool isClone = step.isKnownClone && fChecks && !fChecks->Wanted().countSeenClones;
-  const int64_t size = AccumulateSize(*item, step.isRepeatedHardlink, isClone);
+  const int64_t size = AccumulateSize(*item, step.isRepeatedHardlink || isClone);
   const bool isSource = item == fParams.fSource;
   if (fChecks && !(item->IsDirectory() && item->IsTrash())) {
     const TCopyChecks::Place place = {.isSource = isSource,
@@ -167,22 +170,21 @@ void TOperationSizer::ReportProgress(bool isFinal) const {
   Totals totals = fTotals;
   if (fChecks && fChecks->IsResuming()) {
     const TMergeCounts& merge = fChecks->Merge();
-    totals.fLogicalBytes -= merge.destinationNewerConflictsBytes + merge.matchedFilesBytes;
+    AddUpToLimit(totals.fLogicalBytes, -merge.destinationNewerConflictsBytes);
+    AddUpToLimit(totals.fLogicalBytes, -merge.matchedFilesBytes);
     totals.fUserVisibleItems -= merge.matchedFilesCount + merge.destinationNewerConflictsCount;
   }
   fParams.fProgressHandler(*fShownItem, totals, isFinal);
 }
 
-int64_t TOperationSizer::AccumulateSize(TQkURLInfo& item, bool isHardLinkSeen, bool isCloneSeen) {
+int64_t TOperationSizer::AccumulateSize(TQkURLInfo& item, bool isSeen) {
   const bool isOutOfSight = fIterator->IsInPackage() || fIterator->IsInsideInvisible();
   if (!isOutOfSight && item.IsVisible()) ++fTotals.fUserVisibleItems;
   ++fTotals.fFSItems;
-  if (isHardLinkSeen) return 0;
   if (item.IsDirectory()) {
-    if (!item.IsTrash()) ++fTotals.fFolders;
+    if (!isSeen && !item.IsTrash()) ++fTotals.fFolders;
     return 0;
   }
-  if (isCloneSeen) return 0;
 
   _QkURLFilePropertyValues sizes;
   uint64_t known = 0;
@@ -193,21 +195,19 @@ int64_t TOperationSizer::AccumulateSize(TQkURLInfo& item, bool isHardLinkSeen, b
                            ? item.SablewickLogicalSize()
                            : static_cast<int64_t>(sizes.dataSize);
   const auto fork = static_cast<int64_t>(sizes.forkSize);
-  int64_t size = 0;
+  Totals found;
   if (data > 0) {
     // A copy has its own holes and compression, if any.
     const int64_t taken = fChecks ? data : static_cast<int64_t>(sizes.dataAllocatedSize);
     const auto estimated = item.IsCompressed() ? static_cast<int64_t>(kCompressed * data) : data;
-    AddUpToLimit(size, Rounded(taken));
-    fTotals.Add({.fLogicalBytes = data, .fEstimatedBytes = estimated});
+    found.Add(
+        {.fLogicalBytes = data, .fPhysicalBytes = Rounded(taken), .fEstimatedBytes = estimated});
   }
-  if (fork > 0) {
-    AddUpToLimit(size, Rounded(fork));
-    fTotals.Add({.fLogicalBytes = fork, .fEstimatedBytes = fork});
-  }
-  fTotals.Add({.fPhysicalBytes = size});
+  if (fork > 0)
+    found.Add({.fLogicalBytes = fork, .fPhysicalBytes = Rounded(fork), .fEstimatedBytes = fork});
+  if (!isSeen) fTotals.Add(found);
   if (fChecks) fChecks->NoteFileSize(std::max(data, fork));
-  return size;
+  return found.fPhysicalBytes;
 }
 
 // Down where rounding up would overflow.

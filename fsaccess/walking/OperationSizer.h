@@ -89,8 +89,8 @@ class TOperationSizer {
   bool SizeNextItem();             // false at the end
   void ReportProgress(bool isFinal) const;
   bool ShouldSkip() const;
-  // Gives what the item takes.
-  int64_t AccumulateSize(TQkURLInfo& item, bool isHardLinkSeen, bool isCloneSeen);
+  // Gives what the item takes. The bytes of one that was seen before are no part of the totals.
+  int64_t AccumulateSize(TQkURLInfo& item, bool isSeen);
   void Count(const TQkURLInfo::Ptr& item, const TDeepQkURLIterator::Step& step);
   int64_t Rounded(int64_t size) const;
 

@@ -1,5 +1,8 @@
 #include "fsaccess/walking/OperationSizer.h"
 
+#include <fcntl.h>
+#include <sys/mount.h>
+
 #include <set>
 
 #include "fsaccess/items/ItemTest.h"
@@ -122,6 +125,20 @@ TEST_F(OperationSizerTest, AFilterLeavesOutTrashesToo) {
   EXPECT_EQ(filtered.fFolders, 1);
 }
 
+TEST_F(OperationSizerTest, AHardLinkThatIsLeftOutCostsTheOthersNothing) {
+  File("a/one", "12345");
+  std::filesystem::create_hard_link(At("a/one"), At("a/two"));
+  for (const char* leftOut : {"one", "two"}) {
+    TOperationSizer sizer({.fSource = Item("a"),
+                           .fRecordHardLinks = true,
+                           .fSkipFilter = [&](QkURLRef item, QkURLRef) {
+                             return TString(item->lastPathComponent()) == leftOut;
+                           }});
+    sizer.ComputeSizeWithTimeout(0);
+    EXPECT_EQ(sizer.RunningTotals().fLogicalBytes, 5);
+  }
+}
+
 TEST_F(OperationSizerTest, SlicesAddUpToTheWholeAndCanBeCancelled) {
   for (int i = 0; i < 200; ++i) File("a/" + std::to_string(i % 7) + "/" + std::to_string(i), "1");
   TOperationSizer sliced({.fSource = Item("a")});
@@ -133,6 +150,22 @@ TEST_F(OperationSizerTest, SlicesAddUpToTheWholeAndCanBeCancelled) {
   TOperationSizer cancelled({.fSource = Item("a"), .fCancelHandler = [] { return true; }});
   EXPECT_FALSE(cancelled.ComputeSizeWithTimeout(0));
   EXPECT_EQ(cancelled.Status(), kStatusCancelled);
+}
+
+using OperationSizerAsRoot = OperationSizerTest;
+
+TEST_F(OperationSizerAsRoot, AnItemThatNobodyCanReadHidesNoOther) {
+  for (int i = 0; i < 20; ++i) File("a/" + std::to_string(i), "1");
+  Folder("a/dead");
+  // A file system whose server is gone.
+  const int server = open("/dev/fuse", O_RDWR | O_CLOEXEC);
+  const std::string options =
+      "fd=" + std::to_string(server) + ",rootmode=40000,user_id=0,group_id=0";
+  const bool isMounted = mount("dead", At("a/dead").c_str(), "fuse", 0, options.c_str()) == 0;
+  close(server);
+  if (!isMounted) GTEST_SKIP() << "may not mount";
+  EXPECT_EQ(SizeOf("a").fLogicalBytes, 20);
+  umount2(At("a/dead").c_str(), MNT_DETACH);
 }
 
 }  // namespace

@@ -20,6 +20,8 @@ class TQkURLIterator {
   int32_t NextRaw(const TQkURLInfo::Ptr& item);
 
   const TQkURLInfo::Ptr& Folder() const { return fFolder; }
+  // Whether the folder itself could be read. An error is then about one item, and the walk goes on.
+  bool HasBegun() const { return bool(fEnumerator); }
 
  private:
   const TQkURLInfo::Ptr fFolder;
