@@ -1,5 +1,7 @@
 #include "events/ExternalProgress.h"
 
+#include <unordered_map>
+
 #include "foundation/CopyDeep.h"
 #include "foundation/KeyValueObserver.h"
 #include "foundation/Preferences.h"
@@ -61,17 +63,18 @@ class TFileProgress : public std::enable_shared_from_this<TFileProgress> {
           /*options=*/0);
     }
     TProgressInfo info = Read(*fProgress);
-    if (info.state == kNodeInlineProgressRunning && info.whole.completed == 0)
-      info.state = kNodeInlineProgressStarted;
+    info.state =
+        info.whole.percentage == 0 ? kNodeInlineProgressStarted : kNodeInlineProgressRunning;
     info.image = const_cast<ZvObject*>(
         static_cast<const ZvObject*>(fProgress->userInfo()->objectForKey(ZvProgressFileIconKey)));
     info.canceller = std::make_shared<TExternalOperationCanceller>(fProgress.get());
-    if (info.state == kNodeInlineProgressEnded || !TProgressMap::AddProgressForPath(info, fPath))
+    if (!TProgressMap::AddProgressForPath(info, fPath))
       return fObservers.clear();  // another is shown for the file
     TProgressMap::PostProgressChange(TProgressMap::NodeAt(fURL.get()));
   }
 
   void End() {
+    if (fHasFinished) TProgressMap::PostProgressChange(TProgressMap::NodeAt(fURL.get()));
     if (fObservers.empty()) return;
     fObservers.clear();
     TProgressMap::UpdateExternalProgress(
@@ -79,7 +82,13 @@ class TFileProgress : public std::enable_shared_from_this<TFileProgress> {
   }
 
  private:
-  void Update() { TProgressMap::UpdateExternalProgress(fPath, fURL.get(), Read(*fProgress)); }
+  void Update() {
+    const TProgressInfo info = Read(*fProgress);
+    TProgressMap::UpdateExternalProgress(fPath, fURL.get(), info);
+    if (info.state != kNodeInlineProgressEnded) return;
+    fHasFinished = true;
+    fObservers.clear();  // the file may get the progress of another
+  }
   void UpdateLater() {
     TProgressMap::GetProgressDispatchQueue()->async([self = shared_from_this()] {
       if (!self->fObservers.empty()) self->Update();
@@ -90,6 +99,7 @@ class TFileProgress : public std::enable_shared_from_this<TFileProgress> {
   const TRef<QkURLRef> fURL;
   const TString fPath;
   std::vector<TKeyValueObserver> fObservers;  // for the progress queue
+  bool fHasFinished = false;                  // likewise
 };
 
 // The placeholder of a copy shows the copy, and not the provider's upload of it.
@@ -104,16 +114,37 @@ bool IsOfPlaceholder(const QkDictionary& info, QkURLRef url) {
   return node && node->LowLevelIsLockFile();
 }
 
+// Two subscribers may hear of one progress, as while a folder is renamed and another takes its
+// name.
+struct TFollowed {
+  std::shared_ptr<TFileProgress> file;
+  int subscribers = 0;
+};
+
+// For the queue on which all subscribers hear of progress.
+std::unordered_map<ZvProgress*, TFollowed>& AllFollowed() {
+  static auto& followed = *new std::unordered_map<ZvProgress*, TFollowed>;
+  return followed;
+}
+
 ZvProgress::Handler Follow(ZvProgress* progress) {
   const TRef<QkDictionaryRef> info = progress->userInfo();
   const auto url = qk_cast<QkURLRef>(info->objectForKey(ZvProgressFileURLKey));
   if (!url || !QkEqual(progress->kind().get(), ZvProgressKindFile) || IsOfPlaceholder(*info, url))
     return nullptr;
-  const auto followed = std::make_shared<TFileProgress>(progress, url);
   progress->acknowledgeWithSuccess(true);
   DispatchQueue* const queue = TProgressMap::GetProgressDispatchQueue();
-  queue->async([followed] { followed->Begin(); });
-  return [followed, queue] { queue->async([followed] { followed->End(); }); };
+  TFollowed& followed = AllFollowed()[progress];
+  if (followed.subscribers++ == 0) {
+    followed.file = std::make_shared<TFileProgress>(progress, url);
+    queue->async([file = followed.file] { file->Begin(); });
+  }
+  return [progress, queue] {
+    const auto found = AllFollowed().find(progress);
+    if (--found->second.subscribers > 0) return;
+    queue->async([file = found->second.file] { file->End(); });
+    AllFollowed().erase(found);
+  };
 }
 
 void SetSubscriber(TNode& folder, TRef<ZvObject*> subscriber) {

@@ -21,6 +21,20 @@ class ExternalProgress : public GraphTest {
     progress->publish();
     return progress;
   }
+  // Until all subscribers have heard of all that was published and withdrawn so far.
+  void WaitForPublishing() const {
+    std::binary_semaphore isPublished{0};
+    const TRef<ZvProgress*> last = Publish("last");
+    const TRef<ZvObject*> subscriber =
+        ZvProgress::addSubscriberForFileURL(Node()->QkURL().get(), [&](ZvProgress* progress) {
+          if (progress == last.get()) isPublished.release();
+          return ZvProgress::Handler();
+        });
+    isPublished.acquire();
+    ZvProgress::removeSubscriber(subscriber.get());
+    last->unpublish();
+    TProgressMap::GetProgressDispatchQueue()->sync([] {});
+  }
   static double Percentage(const TNodePtr& node) {
     const TRef<QkDictionaryRef> shown = node->CopyInlineProgress();
     if (!shown) return -1;
@@ -48,6 +62,50 @@ TEST_F(ExternalProgress, AnItemShowsWhatIsPublishedForItUntilItsEnd) {
   EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == -1; }));
 }
 
+TEST_F(ExternalProgress, OneThatHasFinishedLeavesTheNextAlone) {
+  const TNodePtr file = FileNode("a");
+  fClient.Observe(Node());
+  Settle();
+  const TRef<ZvProgress*> first = Publish("a");
+  first->setCompletedUnitCount(5);
+  EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == 50; }));
+  first->setCompletedUnitCount(10);
+  EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == -1; }));
+  const TRef<ZvProgress*> second = Publish("a");
+  second->setCompletedUnitCount(3);
+  EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == 30; }));
+  first->unpublish();
+  WaitForPublishing();
+  EXPECT_EQ(Percentage(file), 30);
+  second->unpublish();
+}
+
+TEST_F(ExternalProgress, SubscribingAgainLosesNothing) {
+  const TNodePtr file = FileNode("a");
+  fClient.Observe(Node());
+  Settle();
+  const TRef<ZvProgress*> progress = Publish("a");
+  progress->setCompletedUnitCount(4);
+  EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == 40; }));
+  SubscribeToPublishedProgress(*Node());
+  WaitForPublishing();
+  EXPECT_EQ(Percentage(file), 40);
+  progress->unpublish();
+}
+
+TEST_F(ExternalProgress, ARenamedFolderIsStillFollowed) {
+  const TNodePtr folder = FolderNode("f"), file = FileNode("f/a");
+  fClient.Observe(folder);
+  Settle();
+  Put(folder, prName, TString("renamed"));
+  Sync(folder);
+  Settle();
+  const TRef<ZvProgress*> progress = Publish("renamed/a");
+  progress->setCompletedUnitCount(4);
+  EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == 40; }));
+  progress->unpublish();
+}
+
 TEST_F(ExternalProgress, AFolderThatIsNoLongerObservedIsNotFollowed) {
   const TNodePtr file = FileNode("a");
   const TNodePtr folder = Node();
@@ -55,16 +113,7 @@ TEST_F(ExternalProgress, AFolderThatIsNoLongerObservedIsNotFollowed) {
   SubscribeToPublishedProgress(*folder);
   UnsubscribeFromPublishedProgress(*folder);
   const TRef<ZvProgress*> progress = Publish("a");
-  // A later subscriber hears of it after the folder's would have.
-  std::binary_semaphore isPublished{0};
-  const TRef<ZvObject*> later =
-      ZvProgress::addSubscriberForFileURL(folder->QkURL().get(), [&](ZvProgress*) {
-        isPublished.release();
-        return ZvProgress::Handler();
-      });
-  isPublished.acquire();
-  ZvProgress::removeSubscriber(later.get());
-  TProgressMap::GetProgressDispatchQueue()->sync([] {});
+  WaitForPublishing();
   EXPECT_EQ(Percentage(file), -1);
   progress->unpublish();
 }
