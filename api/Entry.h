@@ -14,22 +14,10 @@
 
 #include <new>
 #include <type_traits>
-#include <typeinfo>
 #include <utility>
 
 #include "foundation/Cast.h"
-#include "nodes/Node.h"
-#include "tamsket/objects/Node.h"
-
-// The node of a handle, of a replica that of its original. Null when the handle is no node.
-inline TNode* Weak(NodeRef handle) {
-  const auto* const object = reinterpret_cast<QkTypeRef>(handle);
-  // Nearly every node is of this class, and a dynamic_cast takes 8 ns.
-  if (object && typeid(*object) == typeid(WvVKNode))
-    return static_cast<const WvVKNode*>(object)->asTNode();
-  const WvNode* const other = obix_cast<WvNode>(object);
-  return other ? other->asTNode() : nullptr;
-}
+#include "nodes/objects/ObjectNodes.h"
 
 // Null also when the node's item has left the graph.
 inline TNode* Valid(NodeRef handle) {

@@ -228,8 +228,9 @@ VKStatus WayfenPreflightYBOperation(YBActionOperationRef action, const Operation
     if (!IsWhole(selector) || !obix_cast<YBActionOperation>(action)) return kStatusNoValue;
     const TRef<TOperation*> operation = TMinimalOperation::Make(*selector);
     if (handlers) operation->SetHandlers(*handlers);
-    return operation->PreflightYBOperationBulk(*action, kOperationNone) ? kStatusOK
-                                                                        : kStatusCancelled;
+    const bool isAllowed = operation->PreflightYBOperationBulk(*action, kOperationNone);
+    operation->WaitForHandlers();  // the client may free what they use
+    return isAllowed ? kStatusOK : kStatusCancelled;
   });
 }
 
@@ -237,8 +238,8 @@ VKStatus NodeYBPreflightCreateOperation(NodeRef parent, const OperationSelector*
                                         const VKOperationHandlers* handlers,
                                         QkStringRef folderName) {
   return Entry([&] {
-    const TNode* const folder = UseBaylineFramework() ? Weak(parent) : nullptr;
-    const TRef<YBItem*> item = folder ? folder->GetYBItem() : nullptr;
+    TNode* const folder = UseBaylineFramework() ? Weak(parent) : nullptr;
+    const TRef<YBItem*> item = folder ? folder->FetchYBItem() : nullptr;
     const auto name = qk_cast<QkStringRef>(folderName);
     if (!item) return kStatusOK;
     if (!name) return kStatusNoValue;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <mutex>
 #include <vector>
@@ -11,6 +12,8 @@
 #include "tamsket/Operations.h"
 
 namespace {
+
+constexpr std::chrono::milliseconds kPollInterval{50};
 
 // Each of these reports is a question on the user's screen, so there are few.
 struct Registry {
@@ -59,26 +62,15 @@ TPendingReply::~TPendingReply() {
   registry.changed.notify_all();
 }
 
-void TPendingReply::NobodyWasTold() {
-  const std::lock_guard guard(PendingReplies().mutex);
-  fIsUnheard = true;
-  if (std::atomic_ref(fOptions.cancelled) && !fOutcome) fOutcome = Outcome::Abandoned;
-}
-
-void TPendingReply::AbandonUnheard(const OperationOptionsBlock& options) {
-  Registry& registry = PendingReplies();
-  const std::lock_guard guard(registry.mutex);
-  for (TPendingReply* const report : registry.reports) {
-    if (&report->fOptions == &options && report->fIsUnheard && !report->fOutcome)
-      report->fOutcome = Outcome::Abandoned;
-  }
-  registry.changed.notify_all();
-}
-
-TPendingReply::Outcome TPendingReply::Wait() {
+TPendingReply::Outcome TPendingReply::Wait(bool isHeard) {
   Registry& registry = PendingReplies();
   std::unique_lock guard(registry.mutex);
-  registry.changed.wait(guard, [this] { return fOutcome.has_value(); });
+  const auto isAnswered = [this] { return fOutcome.has_value(); };
+  // A client may set the flag by itself, which wakes nobody.
+  while (!isHeard && !registry.changed.wait_for(guard, kPollInterval, isAnswered)) {
+    if (std::atomic_ref(fOptions.cancelled)) return Outcome::Abandoned;
+  }
+  registry.changed.wait(guard, isAnswered);
   return *fOutcome;
 }
 
@@ -100,6 +92,5 @@ bool TNodeEvent::NotifyAndWait(TNodeEvent event, OperationOptionsBlock& options)
   TPendingReply reply(options);
   event.fReply = reply.Handle();
   if (!TContext::IsOpen() || !QueueForClient(std::move(event), options)) return false;
-  if (!options.eventQueue) reply.NobodyWasTold();
-  return reply.Wait() == TPendingReply::Outcome::Replied;
+  return reply.Wait(/*isHeard=*/options.eventQueue != 0) == TPendingReply::Outcome::Replied;
 }

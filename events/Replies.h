@@ -25,22 +25,18 @@ class TPendingReply {
   TPendingReply& operator=(const TPendingReply&) = delete;
 
   NodeReplyHandle Handle() const { return fHandle; }
-  Outcome Wait();  // without a limit; the reply may have come before
+  // Without a limit; the reply may have come before. A report that went to no queue and no handler
+  // waits for a client that looks at the slot, and only until the operation is cancelled.
+  Outcome Wait(bool isHeard = true);
 
   // 0 for the first reply to a report, kStatusBadParameter for any other.
   static int32_t PostReply(NodeReplyHandle handle) { return End(handle, Outcome::Replied); }
   static void Abandon(NodeReplyHandle handle) { End(handle, Outcome::Abandoned); }
-
-  // The report went to no queue and no handler. It waits for a client that looks at the slot, but
-  // cancelling the operation abandons it.
-  void NobodyWasTold();
-  static void AbandonUnheard(const OperationOptionsBlock& options);
 
  private:
   static int32_t End(NodeReplyHandle handle, Outcome outcome);
 
   OperationOptionsBlock& fOptions;
   NodeReplyHandle fHandle = 0;
-  std::optional<Outcome> fOutcome;  // guarded by the registry's mutex, as the next
-  bool fIsUnheard = false;
+  std::optional<Outcome> fOutcome;  // guarded by the registry's mutex
 };

@@ -123,7 +123,6 @@ TEST_F(RepliesTest, CancellingEndsAQuestionThatReachedNobody) {
   auto operation = Ask();
   while (std::atomic_ref(fOptions.reply) == 0) std::this_thread::yield();
   std::atomic_ref(fOptions.cancelled) = 1;
-  TPendingReply::AbandonUnheard(fOptions);
   EXPECT_FALSE(operation.get());
   EXPECT_FALSE(Ask().get());
 }

@@ -87,7 +87,7 @@ NodeRef TNode::AsNodeRef(const TNode* node) {
 }
 
 TNode* TNode::NodeFromNodeRef(NodeRef handle) {
-  return TNodeFromWvNode(WvNode::nodeFromNodeRef(handle));
+  return Weak(handle);
 }
 
 UnfairLock& TNode::InfoLock() const {

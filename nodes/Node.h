@@ -589,7 +589,9 @@ class TNode {
   // away, except that `withProvider` keeps it while the node lies in a domain.
   using NodesAndItems = std::vector<std::pair<TNodePtr, TRef<YBItem*>>>;
   static void AttachYBItemsMetadata(const NodesAndItems& items, bool withProvider, bool notify);
-  void AttachCreateYBItemIfNeeded(bool withProvider);     // fetches one for a real node without
+  void AttachCreateYBItemIfNeeded(bool withProvider);  // fetches one for a real node without
+  // The provider's item, also when it is still on its way to the node.
+  TRef<YBItem*> FetchYBItem();
   void UpdateYBItemsMetadata(const TNodePtrs& children);  // the same later, on the sync queue
   void ClearYBItems();           // of the children; also stops the collection observer
   void DetachYBItemsMetadata();  // looks the domain up again, and clears the whole subtree

@@ -14,9 +14,11 @@ TOperationErrorRecord::TOperationErrorRecord(OperationType type, int32_t error, 
 
 TOperationErrorRecord::~TOperationErrorRecord() = default;
 
-// An item without a path is named by its URL. What is too long is cut.
+// An item without a path is named by its URL, and so is one whose path is too long for a record.
+// What is too long here is cut.
 void TOperationErrorRecord::SetPath(const TString& path, QkURLRef url) {
-  const TString text = path.IsEmpty() && url ? TString(url->absoluteString()) : path;
+  TString text = path;
+  if (text.IsEmpty() && url) text = url->isFileURL() ? url->path() : url->absoluteString();
   const std::string_view bytes = text.Utf8().substr(0, sizeof fBody.path - 1);
   bytes.copy(fBody.path, bytes.size());
 }

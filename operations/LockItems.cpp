@@ -2,6 +2,7 @@
 #include "events/EventBatch.h"
 #include "foundation/PathName.h"
 #include "fsaccess/items/URLInfo.h"
+#include "nodes/children/Namesake.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "nodes/stores/StorePlaces.h"
 #include "operations/Operation.h"
@@ -33,11 +34,15 @@ int32_t TOperation::CreateNewChildLockItem(const TNodePtr& folder, TOperationRec
   if (!HoldsItems(*folder)) return kStatusNoContainer;
   if (IsMigration(record)) record.SetNeedsAuthentication(true);
 
+  const uint64_t reading = TFSInfo::NextReading();
   bool isFinished = false;
   if (const int32_t status =
           CreateNewLockItem(record, SlashesToColons(name), folder, child, isFinished))
     return status;
   const TNodePtr made = child;
+  TNodeEventPtrs events;
+  RemoveNamesake(folder, made->Name(), reading, /*owner=*/made.get(), events);
+  events.SendNotifications();
   const std::vector<TPropertyInfo> records = StoreRecordsOf(*source);
   folder->AddChild(child, records, record.GetPropertyList());
   if (!child) {  // the folder has left the graph meanwhile
@@ -48,11 +53,11 @@ int32_t TOperation::CreateNewChildLockItem(const TNodePtr& folder, TOperationRec
     child->CopyProperties(records, child->GetExtendedPropertyStore(/*create=*/true,
                                                                    /*forIconPosition=*/false));
   }
-  fPlaceholders.insert(child);
   if (isFinished) {
     UpdateStatusThroughput(0, /*itemMode=*/true);
     ReportStatus(/*force=*/false);
   } else {
+    fPlaceholders.insert(child);
     child->AddTemporaryProperties(source);
   }
   return kStatusOK;
@@ -72,7 +77,7 @@ int32_t TOperation::DeleteChildLockItem(const TNodePtr& folder, TOperationRecord
   if (status != kStatusOK) return status;
   fPlaceholders.erase(child);
   TNodeEventPtrs events;
-  child->RemoveSelf(&events);
+  child->Remove(/*removeStoreProperties=*/false, &events);
   events.SendNotifications();
   return kStatusOK;
 }

@@ -46,6 +46,25 @@ TEST_F(LockItems, StandForWhatIsToComeUntilTheyAreDeleted) {
   fEnd.acquire();
 }
 
+TEST_F(LockItems, TakeThePlaceOfAFormerItemAndGoWithTheirContents) {
+  File("to/a");
+  Children(fFolder);
+  const TNodePtr former = Node("to/a");
+  std::filesystem::remove(At("to/a"));
+  Add(FileNode("a"), kOperationCopy, fFolder);
+  const TRef<ScriptedOperation*> operation = Make(Nothing);
+  const Record record = operation->FirstRecord();
+  TNodePtr placeholder;
+  ASSERT_EQ(operation->CreateNewChildLockItem(fFolder, *record, "a", Node("a"), placeholder),
+            kStatusOK);
+  EXPECT_TRUE(former->IsRemoved());
+  EXPECT_EQ(Node("to/a"), placeholder);
+  EXPECT_EQ(operation->DeleteChildLockItem(fFolder, *record, placeholder, /*alsoBusyFolders=*/true),
+            kStatusOK);
+  operation->Completed();
+  fEnd.acquire();
+}
+
 TEST_F(LockItems, SkippingDeletesNoFileOfTheUsers) {
   const TNodePtr users = UsersFile("users");
   Add(FileNode("a"), kOperationCopy, fFolder);

@@ -1,6 +1,5 @@
 #include "operations/Operation.h"
 
-#include "events/Replies.h"
 #include "fsinfo/changes/FileCoordinationRecord.h"
 #include "operations/FreeSpace.h"
 #include "platform/sources/ActionOperation.h"
@@ -23,7 +22,9 @@ TOperation::TOperation(const OperationSelector& selector, OperationOptions optio
       fQueue(DispatchQueue::make("Operation queue")),
       fClientOptions(selector.options) {
   if (fClientOptions->status) SetInitialStatus(*fClientOptions->status);
-  if (const Record first = FirstRecord()) fRequestedOperation = first->GetRequestedOperation();
+  // A view of the record would clear what another operation has written there.
+  if (const OperationRecord* const first = fIterator->first(fIterator->context))
+    fRequestedOperation = first->requestedOperation;
 }
 
 TOperation::~TOperation() = default;
@@ -61,7 +62,6 @@ void TOperation::Cancel() {
     if (fCurrentRecord) fCurrentRecord->fIsCancelled = true;
     freeSpace = fFreeSpaceRequest;
     action = fProviderAction;
-    TPendingReply::AbandonUnheard(*fClientOptions);
   }
   TFileCoordinationRecord::CancelPendingCoordinators(fOperationID);
   if (freeSpace) freeSpace->Cancel();

@@ -73,6 +73,7 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
   void ReportStatus(bool force);
   // Says that the operation has ended. From then on nothing is read from the client's memory.
   void Completed();
+  void WaitForHandlers();  // until the last that was called has returned
 
   // These wait for the client's answer. The second and the third give 0 when it is to skip, and
   // else kStatusCancelled.
@@ -124,7 +125,7 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
   virtual int32_t AcquireDestinationLocks() { return kStatusOK; }
   virtual int32_t AcquireSourceLocks();
   virtual int32_t Perform();
-  void ReleaseLocks();
+  int32_t ReleaseLocks();                             // and deletes what placeholders are left
   void ReleaseNodeLocks() { fLocks.ReleaseLocks(); }  // to try again for the destinations
   // Whatever reports from another thread has to end before this returns: the completion comes next.
   virtual void Finalize() {}
@@ -224,7 +225,8 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
   void NoteAuthentication(TOperationRecord& record, const TNode& source);
   bool IsRemnantAt(const TNode& folder, const TOperationRecord& record) const;
 
-  bool YBResolveConflics();  // ProviderPreflight.cpp
+  bool YBResolveConflics();  // as the next in ProviderPreflight.cpp
+  bool AskProvider(YBActionOperation& action, OperationType type);
 
   OperationIterator* const fIterator;
   const OperationOptions fOptions;

@@ -7,7 +7,7 @@
 namespace {
 
 bool IsAliasOfSharedDocument(const TFSInfo& item) {
-  return !item.IsVirtual() && item.IsAlias() &&
+  return !item.IsVirtual() && item.IsAlias() && !item.IsSymlink() &&
          HasAny(item.GetSablewickFlags(), kCloudSharedWithMe);
 }
 
@@ -34,10 +34,21 @@ bool TOperationRecord::TransfersItem() const {
   return type == kOperationCopy || type == kOperationForcedMove || type == kOperationPutBack;
 }
 
-TNodePtr TOperationRecord::GetSource() const {
+void TOperationRecord::FindSource() {
+  std::optional<TNodePtr> document;
   const TNodePtr source = Node(&OperationRecord::source);
-  if (!source || !TransfersItem() || !IsAliasOfSharedDocument(*source->GetFSInfo())) return source;
-  return source->GetAliasTarget();
+  if (source && TransfersItem() && IsAliasOfSharedDocument(*source->GetFSInfo()))
+    source->FollowAlias(document.emplace(), /*request=*/nullptr, kNoOptions);
+  const std::lock_guard guard(fLock);
+  std::swap(fDocument, document);
+}
+
+TNodePtr TOperationRecord::GetSource() const {
+  {
+    const std::lock_guard guard(fLock);
+    if (fDocument) return *fDocument;
+  }
+  return Node(&OperationRecord::source);
 }
 
 std::shared_ptr<PropertyMap> TOperationRecord::GetPropertyList() const {
@@ -58,6 +69,22 @@ void TOperationRecord::ClearConflict(OperationConflict bits) {
   fRecord.conflicts &= ~bits;
 }
 
+OperationResolution TOperationRecord::GetResolution() const {
+  const std::lock_guard guard(fLock);
+  return fAnswerBefore && fRecord.resolution != kResolutionCancel ? kResolutionSkip
+                                                                  : fRecord.resolution;
+}
+
+void TOperationRecord::SkipAsBusy() {
+  const std::lock_guard guard(fLock);
+  fAnswerBefore = std::exchange(fRecord.resolution, kResolutionSkip);
+}
+
+void TOperationRecord::ForgetThatItWasBusy() {
+  const std::lock_guard guard(fLock);
+  if (fAnswerBefore) fRecord.resolution = *std::exchange(fAnswerBefore, std::nullopt);
+}
+
 OperationResolution TOperationRecord::GetMergeResolution() const {
   const OperationResolution answer = GetResolution();
   const bool merges = answer == kResolutionResume || answer == kResolutionMergeFolders ||
@@ -73,10 +100,8 @@ void TOperationRecord::SetSizes(int64_t physical, int64_t logical, int64_t items
 }
 
 void TOperationRecord::SetTargetNameIfNeeded(NodeUniqueNameCallback uniqueName) {
-  const TNodePtr alias = Node(&OperationRecord::source);
-  if (!alias || !TargetName().IsEmpty()) return;
   const TNodePtr document = GetSource();
-  if (!document || document == alias) return;
+  if (!document || document == Node(&OperationRecord::source) || !TargetName().IsEmpty()) return;
 
   TUniqueNamer namer(uniqueName);
   namer.SetSeed(document->DisplayNameWithoutDirectionalFormatting(), document->Name());

@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <memory>
+#include <optional>
 
 #include "foundation/OptionSets.h"
 #include "foundation/PropertyList.h"
@@ -25,7 +26,7 @@ class TOperationRecord {
 
   // -- What the client asks for
 
-  // When an alias of a shared document is copied, moved or put back, that is the document.
+  // What FindSource has found, and until then the client's.
   TNodePtr GetSource() const;
   TNodePtr GetDestination() const { return Node(&OperationRecord::destination); }
   std::shared_ptr<PropertyMap> GetPropertyList() const;  // null without one
@@ -57,8 +58,12 @@ class TOperationRecord {
   OperationConflict GetConflict() const { return Get(&OperationRecord::conflicts); }
   void SetConflict(OperationConflict bits) { Add(&OperationRecord::conflicts, bits); }
   void ClearConflict(OperationConflict bits);
-  OperationResolution GetResolution() const { return Get(&OperationRecord::resolution); }
+  OperationResolution GetResolution() const;
   void SetResolution(OperationResolution answer) { Set(&OperationRecord::resolution, answer); }
+  // Another operation has the source: the record is skipped, whatever the client answers later.
+  // The second takes that back.
+  void SkipAsBusy();
+  void ForgetThatItWasBusy();
   OperationResolution GetMergeResolution() const;  // none unless the answer is to merge
 
   bool NeedsAuthentication() const { return Get(&OperationRecord::needsAuthentication); }
@@ -67,11 +72,13 @@ class TOperationRecord {
   void SetTranslocationChanged() { Set(&OperationRecord::translocationChanged, true); }
 
   std::atomic<bool> fIsCancelled = false;
-  std::atomic<bool> fIsLast = false;   // of the selection
-  std::atomic<bool> fWasBusy = false;  // it is skipped, since another operation has its source
+  std::atomic<bool> fIsLast = false;  // of the selection
 
   // -- Before the run
 
+  // When an alias of a shared document is copied, moved or put back, the source is the document.
+  // Follows such an alias once, so that what is locked is also what is worked on.
+  void FindSource();
   // Gives the copy of a shared document the name that the document shows, if the client has named
   // none.
   void SetTargetNameIfNeeded(NodeUniqueNameCallback uniqueName);
@@ -100,5 +107,7 @@ class TOperationRecord {
 
   mutable UnfairLock fLock;
   OperationRecord& fRecord;  // the fields above the resolution are the client's; else guarded
-  TNodePtrs fWrittenNodes;   // guarded
+  TNodePtrs fWrittenNodes;   // guarded, as the next
+  std::optional<TNodePtr> fDocument;                 // of an alias, and null if that leads nowhere
+  std::optional<OperationResolution> fAnswerBefore;  // of a record that is skipped as busy
 };

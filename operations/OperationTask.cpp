@@ -114,8 +114,8 @@ int32_t RunLocked(TOperation& operation) {
     if (const int32_t failure = operation.AcquireSourceLocks()) return failure;
     return operation.Perform();
   });
-  operation.ReleaseLocks();
-  return status;
+  const int32_t failure = operation.ReleaseLocks();
+  return status ? status : failure;
 }
 
 int32_t Report(TOperation& operation, int32_t status) {
@@ -195,11 +195,12 @@ void TNodeOperationTask::RunToCompletion() {
 }
 
 int32_t TNodeOperationTask::OperationTaskProcedure(TOperation& operation) {
-  return HandleOperation(operation);
+  return HandleOperation(operation, /*request=*/nullptr);
 }
 
-int32_t TNodeOperationTask::HandleOperation(TOperation& operation) {
+int32_t TNodeOperationTask::HandleOperation(TOperation& operation, const Request& request) {
   const int32_t status = Guarded([&] {
+    if (request) operation.SetRequest(request);
     operation.SetTimer(Timer(operation));
     operation.UpdateStatusStage(kStagePreparing);
     const int32_t failure =
@@ -216,12 +217,11 @@ void TSuboperationTask::Cancel() {
   fRequests.Enqueue(nullptr);  // wakes the task
 }
 
-void TSuboperationTask::RequestSuboperation(std::shared_ptr<TSuboperationRequest> request) {
+void TSuboperationTask::RequestSuboperation(Request request) {
   const TRef<TOperation*> operation = Operation();
   if (!operation || !request || fIsFinished) return;
-  // The end is always taken, since a client may have set the flag itself.
-  if (request->kind == kLastSuboperation || !operation->CancelRequested())
-    fRequests.Enqueue(std::move(request));
+  // A client may have set the flag itself, which wakes nobody.
+  fRequests.Enqueue(operation->CancelRequested() ? nullptr : std::move(request));
 }
 
 int32_t TSuboperationTask::OperationTaskProcedure(TOperation& operation) {
@@ -229,17 +229,16 @@ int32_t TSuboperationTask::OperationTaskProcedure(TOperation& operation) {
     return Report(operation, status);
   while (!operation.CancelRequested()) {
     operation.UpdateStatusStage(kStageWaitingForRequest);
-    std::shared_ptr<TSuboperationRequest> request;
+    Request request;
     fRequests.Dequeue(request, kWaitForever);
     if (!request) continue;
     if (request->kind == kLastSuboperation) break;
     const StAutoreleaseScope scope;
     const StPowerAssertion awake(operation.GetRequestedOperation());
     Guarded([&] {
-      operation.SetRequest(request);
-      HandleOperation(operation);
+      const int32_t status = HandleOperation(operation, request);
       operation.ForgetBusySources();
-      return kStatusOK;
+      return status;
     });
   }
   fIsFinished = true;

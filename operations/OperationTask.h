@@ -14,6 +14,7 @@
 class TNodeOperationTask : public std::enable_shared_from_this<TNodeOperationTask> {
  public:
   using Ptr = std::shared_ptr<TNodeOperationTask>;
+  using Request = std::shared_ptr<TSuboperationRequest>;
 
   // An operation that takes requests goes on until the last one.
   static Ptr Make(const TRef<TOperation*>& operation);
@@ -29,11 +30,11 @@ class TNodeOperationTask : public std::enable_shared_from_this<TNodeOperationTas
   void Pause();
   void Resume();
   bool IsPaused() const { return fIsPaused; }
-  virtual void RequestSuboperation(std::shared_ptr<TSuboperationRequest>) {}
+  virtual void RequestSuboperation(Request) {}
 
  protected:
   virtual int32_t OperationTaskProcedure(TOperation& operation);
-  static int32_t HandleOperation(TOperation& operation);
+  static int32_t HandleOperation(TOperation& operation, const Request& request);
 
  private:
   void RunToCompletion();
@@ -50,12 +51,12 @@ class TSuboperationTask final : public TNodeOperationTask {
   using TNodeOperationTask::TNodeOperationTask;
 
   void Cancel() override;
-  void RequestSuboperation(std::shared_ptr<TSuboperationRequest> request) override;
+  void RequestSuboperation(Request request) override;
 
  private:
   int32_t OperationTaskProcedure(TOperation& operation) override;
 
-  TBlockingQueue<std::shared_ptr<TSuboperationRequest>> fRequests;
+  TBlockingQueue<Request> fRequests;
   std::atomic<bool> fIsFinished = false;
 };
 

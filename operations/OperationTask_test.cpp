@@ -40,22 +40,35 @@ TEST_F(OperationTaskTest, EachRequestIsOneRunUntilTheLast) {
 
 TEST_F(OperationTaskTest, ASourceThatWasBusyIsTriedAgainWithTheNextRequest) {
   TLockManager other;
-  ASSERT_EQ(other.AcquireReadLock(FileNode("a")), kStatusOK);
+  for (const char* name : {"a", "skipped"})
+    ASSERT_EQ(other.AcquireReadLock(FileNode(name)), kStatusOK);
+  Add(Node("skipped"), kOperationTag).resolution = kResolutionSkip;
+  int questions = 0;
   fAnswer = [&](OperationErrorRecord& question) {
     question.resolution = kResolutionSkip;
+    if (++questions < 2) return;
+    for (OperationRecord& record : fRecords) record.resolution = kResolutionReplace;
     other.ReleaseLocks();
   };
-  std::atomic<int> runs = 0;
-  Start([&](const std::string& hook, const Record&) {
-    if (hook == "perform") ++runs;
+  std::vector<std::string> performed;
+  Start([&](const std::string& hook, const Record& record) {
+    if (hook == "perform") performed.push_back(record->GetSource()->Name().Str());
     return kStatusOK;
   });
   Request(1);
   Request(2);
   Request(kLastSuboperation);
   fEnd.acquire();
-  EXPECT_EQ(runs, 1);
-  EXPECT_THAT(fReports, ElementsAre("error -8076", "completed"));
+  EXPECT_THAT(performed, ElementsAre("a"));
+  EXPECT_THAT(fReports, ElementsAre("error -8076", "error -8076", "completed"));
+}
+
+TEST_F(OperationTaskTest, AfterAFlagOfTheClientsTheNextRequestEndsTheTask) {
+  Start([](const std::string&, const Record&) { return kStatusOK; });
+  while (fOperation->Status().stage != kStageWaitingForRequest) std::this_thread::yield();
+  std::atomic_ref(fOptions.cancelled) = 1;
+  Request(1);
+  fEnd.acquire();
 }
 
 TEST_F(OperationTaskTest, CancellingEndsATaskThatWaitsForRequests) {

@@ -28,7 +28,7 @@ enum class Step {
 using Actions = std::map<std::pair<Step, std::string>, tamsket::Action>;
 
 std::optional<tamsket::Item> ProviderItemOf(const TNodePtr& node) {
-  const TRef<YBItem*> item = node ? node->GetYBItem() : nullptr;
+  const TRef<YBItem*> item = node ? node->FetchYBItem() : nullptr;
   return item ? std::optional(item->value()) : std::nullopt;
 }
 
@@ -91,6 +91,11 @@ void AddActionOf(Actions& actions, const TOperationRecord& record) {
   }
 }
 
+bool IsCancelled(const tamsket::Failure& failure) {
+  return failure.domain == tamsket::Failure::Kind::General &&
+         failure.code == tamsket::Failure::kCancelled;
+}
+
 OperationType TypeOf(const tamsket::Action& action) {
   using enum tamsket::Action::Kind;
   if (action.kind == Delete) return kOperationDelete;
@@ -117,33 +122,40 @@ bool TOperation::PreflightYBOperationBulk(YBActionOperation& action, OperationTy
     const std::lock_guard guard(fLock);
     fProviderAction = &action;
   }
-  if (CancelRequested()) action.cancel();  // it may have come too early for Cancel to see
+  const bool isAllowed = !CancelRequested() && AskProvider(action, type);
+  const std::lock_guard guard(fLock);
+  fProviderAction = nullptr;
+  return isAllowed;
+}
+
+bool TOperation::AskProvider(YBActionOperation& action, OperationType type) {
   if (LogWithVantlogEnabled()) {
     LogMessage(TLogCategory::YBProvider, QkLogLevel::Default, "Scheduling YBOperation: %{public}@",
                &action);
   }
   std::atomic<bool> isRefused = false;
-  const bool isAllowed = action.preflight([&](const tamsket::Failure& warning) {
-    const TRef<TOperationErrorRecord*> question =
-        TOperationErrorRecord::Make(type, kStatusOK, static_cast<const TFSInfo*>(nullptr),
-                                    TOperationErrorRecord::Side::Read, ErrorFrom(warning).get());
-    Ask(kEventOperationProviderConflict, *question, fProviderConflictHandler);
-    const OperationErrorRecord& answer = question->Body();
-    if (answer.resolution == kResolutionCancel) isRefused = true;
-    return tamsket::Answer{
-        .goesOn = answer.resolution != kResolutionCancel,
-        .doNotAskAgain = fProviderConflictHandler && answer.error == kStatusCancelled};
-  });
-  {
-    const std::lock_guard guard(fLock);
-    fProviderAction = nullptr;
-  }
+  const std::optional<tamsket::Failure> failure =
+      action.preflight([&](const tamsket::Failure& warning) {
+        const TRef<TOperationErrorRecord*> question = TOperationErrorRecord::Make(
+            type, kStatusOK, static_cast<const TFSInfo*>(nullptr),
+            TOperationErrorRecord::Side::Read, ErrorFrom(warning).get());
+        Ask(kEventOperationProviderConflict, *question, fProviderConflictHandler);
+        const OperationErrorRecord& answer = question->Body();
+        if (answer.resolution == kResolutionCancel) isRefused = true;
+        return tamsket::Answer{
+            .goesOn = answer.resolution != kResolutionCancel,
+            .doNotAskAgain = fProviderConflictHandler && answer.error == kStatusCancelled};
+      });
   if (LogWithVantlogEnabled()) {
-    LogMessage(TLogCategory::YBProvider, QkLogLevel::Default,
-               isAllowed ? "YBOperation completed: %{public}@" : "YBOperation refused: %{public}@",
-               &action);
+    if (failure) {
+      LogMessage(TLogCategory::YBProvider, QkLogLevel::Error,
+                 "YBOperation returned an error: %{public}@", ErrorFrom(failure));
+    } else {
+      LogMessage(TLogCategory::YBProvider, QkLogLevel::Default, "YBOperation completed: %{public}@",
+                 &action);
+    }
   }
-  return isAllowed && !isRefused;
+  return !isRefused && !(failure && IsCancelled(*failure));
 }
 
 bool TOperation::MayCreateFolder(const TNodePtr& parent, const TString& name) {

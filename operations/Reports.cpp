@@ -48,6 +48,10 @@ void TOperation::Completed() {
   });
 }
 
+void TOperation::WaitForHandlers() {
+  fQueue->sync([] {});
+}
+
 // -- Questions
 
 void TOperation::Ask(NodeEventKind kind, TOperationErrorRecord& question,
@@ -102,10 +106,8 @@ int32_t TOperation::ReportConflicts() {
   if (answer.resolution == kResolutionCancel) return kStatusCancelled;
   if (answer.error != kStatusOK) return answer.error;
 
-  // Nothing is done for any record before it is sure that none cancels. A source that another
-  // operation has stays skipped, whatever the client has written into all its records.
+  // Nothing is done for any record before it is sure that none cancels.
   if (const int32_t status = ForEachRequestedRecord([](const Record& record) {
-        if (record->fWasBusy) record->SetResolution(kResolutionSkip);
         return record->GetResolution() == kResolutionCancel ? kStatusCancelled : kStatusOK;
       }))
     return status;

@@ -35,11 +35,11 @@ TRef<QkURLRef> FileURL(const TString& path) {
 void TMergeConflictRecord::Add(const TMergeCounts& found) {
   fCounts.sourceNewerCount += found.sourceNewerConflictsCount;
   fCounts.destinationNewerCount += found.destinationNewerConflictsCount;
-  fCounts.destinationNewerBytes += found.destinationNewerConflictsBytes;
+  AddUpToLimit(fCounts.destinationNewerBytes, found.destinationNewerConflictsBytes);
   fCounts.onlyInSourceCount += found.sourceItemsNotInDestinationCount;
   fCounts.onlyInDestinationCount += found.destinationItemsNotInSourceCount;
   fCounts.matchedCount += found.matchedFilesCount;
-  fCounts.matchedBytes += found.matchedFilesBytes;
+  AddUpToLimit(fCounts.matchedBytes, found.matchedFilesBytes);
   fCounts.otherMetadataCount += found.diffMetaDataFilesCount;
   if (!fFirstSourceConflict) fFirstSourceConflict = FileURL(found.firstSourceConflictPath);
   if (!fFirstDestinationConflict)

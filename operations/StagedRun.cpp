@@ -30,8 +30,9 @@ int32_t TOperation::ValidateOperations() {
 
 int32_t TOperation::Validate(const Record& record) {
   const OperationOptionsBlock* const options = ClientOptions();
+  record->SetSourceQXFlagsIfNeeded();  // which tell a shared document
+  record->FindSource();
   record->SetTargetNameIfNeeded(options ? options->uniqueName : nullptr);
-  record->SetSourceQXFlagsIfNeeded();
 
   const TNodePtr source = record->GetSource();
   if (!source) return kStatusNoItem;
@@ -52,30 +53,37 @@ int32_t TOperation::AcquireSourceLock(const Record& record) {
 
 int32_t TOperation::AcquireSourceLocks() {
   return ForEachRequestedRecord([this](const Record& record) {
+    if (CancelRequested()) return kStatusCancelled;
     const int32_t status = AcquireSourceLock(record);
-    if (status == kStatusOK) return status;
+    if (status == kStatusOK || status == kStatusReported || status == kStatusCancelled)
+      return status;
     const int32_t shown = status == kStatusLockRefused ? kStatusSourceBusy : status;
     const int32_t answer = ReportErrorForNode(record, shown, record->GetSource(), kOperationNone);
     if (answer != kStatusOK) return kStatusReported;
-    record->SetResolution(kResolutionSkip);
-    record->fWasBusy = true;
+    record->SkipAsBusy();
     return kStatusOK;
   });
 }
 
 void TOperation::ForgetBusySources() {
   ForEachRecord([](const Record& record) {
-    if (record->fWasBusy.exchange(false)) record->SetResolution(kResolutionNone);
+    record->ForgetThatItWasBusy();
     return kStatusOK;
   });
 }
 
-void TOperation::ReleaseLocks() {
+int32_t TOperation::ReleaseLocks() {
   fLocks.ReleaseLocks();
-  ForEachRequestedRecord([this](const Record& record) {
-    if (record->GetTargetNode()) DeleteLockFilesIfNeeded(record);
+  int32_t failure = kStatusOK;
+  ForEachRequestedRecord([&](const Record& record) {
+    try {
+      if (record->GetTargetNode()) DeleteLockFilesIfNeeded(record);
+    } catch (...) {  // those of the others are to go as well
+      failure = kStatusNoOperation;
+    }
     return kStatusOK;
   });
+  return failure;
 }
 
 // -- The run

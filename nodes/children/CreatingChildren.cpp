@@ -8,6 +8,7 @@
 #include "nodes/Node.h"
 #include "nodes/children/ChildCreator.h"
 #include "nodes/children/Namesake.h"
+#include "nodes/sync/SyncOptions.h"
 #include "platform/files/Files.h"
 
 namespace {
@@ -132,15 +133,20 @@ int32_t TNode::CreateNewChild(const TChildCreator& request, TNodePtr& child) {
   if (request.name.IsEmpty()) return kStatusBadName;
   if (!IsContainer()) return kStatusNoContainer;
 
+  const uint64_t reading = TFSInfo::NextReading();
   TFSInfo::Ptr record;
   if (const int32_t status = TNewItem(*this, request).Make(record)) return status;
   TNodeEventPtrs events;
-  RemoveNamesake(this, record->Name(), /*owner=*/nullptr, events);
+  RemoveNamesake(this, record->Name(), reading, /*owner=*/nullptr, events);
   events.SendNotifications();
   child = CreateNode(this, record);
   AddChild(child, {}, request.properties);
   if (!child) return kStatusNoItem;  // the folder has left the graph meanwhile
 
+  // What was written into it is newer than its record.
+  const bool hasContents = request.kind == TChildCreator::Kind::Location ||
+                           request.kind == TChildCreator::Kind::Clipping;
+  if (hasContents) child->HandleSync(kRefreshRecord);
   if (child->IsContainer()) {
     child->SetSizeProperties({.fItemCount = 1, .fVisibleItemCount = 1}, /*generation=*/0,
                              /*containsDatalessFolders=*/false);

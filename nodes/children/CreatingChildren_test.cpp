@@ -55,6 +55,9 @@ TEST_F(CreatingChildren, EachKindIsOnTheDiskAndInTheGraph) {
   TRef<QkURLRef> kept;
   EXPECT_EQ(location->GetFSInfo()->CopyLocationDataFromFile(kept), kStatusOK);
   EXPECT_TRUE(QkEqual(kept.get(), url.get()));
+  const auto size = ValueOf<int64_t>(location, prLogicalSize);
+  Sync(Node());
+  EXPECT_EQ(ValueOf<int64_t>(location, prLogicalSize), size);
 
   const TNodePtr file = Create({.kind = Kind::EmptyFile, .name = "file"});
   EXPECT_TRUE(std::filesystem::is_empty(At("file")));
@@ -99,11 +102,15 @@ TEST_F(CreatingChildren, ANewFolderIsEmptyAndItsParentsObserversHearOfIt) {
   EXPECT_THAT(client.Take(), testing::Contains(SeenEvent{kEventChildAdded, folder}));
 }
 
+std::function<void()> gWhenMade;
+
 class MakingHelper final : public FakeHelper {
   int32_t CreateFolder(const TString& folder, const TString& name, TString& path) override {
     chmod(folder.c_str(), 0700);
     path = folder + "/" + name;
-    return std::filesystem::create_directory(path.Str()) ? kStatusOK : kStatusExists;
+    if (!std::filesystem::create_directory(path.Str())) return kStatusExists;
+    if (gWhenMade) gWhenMade();
+    return kStatusOK;
   }
 };
 
@@ -118,6 +125,14 @@ TEST_F(CreatingChildren, TheHelperMakesTheFolderThatTheUserMayNot) {
   EXPECT_EQ(status, kStatusOK);
   ASSERT_TRUE(made);
   EXPECT_EQ(made->Name(), "a+");
+
+  // Whoever finds the new item first has its node.
+  SetMode("f", 0500);
+  TNodePtr found;
+  gWhenMade = [&] { found = Node("f/new"); };
+  EXPECT_EQ(Create(folder, {.name = "new"}).first, found);
+  EXPECT_FALSE(found->IsRemoved());
+  gWhenMade = nullptr;
 }
 
 }  // namespace

@@ -40,7 +40,7 @@ TNodePtr TNode::MoveToParent(const TNodePtr& parent, const TFSInfo::Ptr& moved,
   }
   if (!hasMoved) return parent->FindOrCreateChild(moved);
 
-  RemoveNamesake(parent, moved->Name(), this, events);
+  RemoveNamesake(parent, moved->Name(), moved->Reading(), this, events);
   TOperationLockMonitor().FollowToParent(self, parent);
   CarryRegistrationsToNewParent();
   RecursiveSyncOfObserveNodes();  // watches go by path

@@ -6,7 +6,8 @@
 class TNodeEventPtrs;
 class TString;
 
-// For a name that was free on the disk, and now is that of `owner`, which may be null. The next
-// listing would keep the node of the former item in place of the owner.
-void RemoveNamesake(const TNodePtr& folder, const TString& name, const TNode* owner,
-                    TNodeEventPtrs& events);
+// For a name that was free on the disk, and is now that of `owner`, which may be null. The next
+// listing would keep the node of the former item in place of the owner. A child that was read after
+// `reading` is the owner, found by somebody who was quicker.
+void RemoveNamesake(const TNodePtr& folder, const TString& name, uint64_t reading,
+                    const TNode* owner, TNodeEventPtrs& events);

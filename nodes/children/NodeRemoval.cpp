@@ -44,10 +44,11 @@ void CollectContainers(const TNodePtr& node, bool observedOnly, TNodePtrs& found
 
 }  // namespace
 
-void RemoveNamesake(const TNodePtr& folder, const TString& name, const TNode* owner,
-                    TNodeEventPtrs& events) {
+void RemoveNamesake(const TNodePtr& folder, const TString& name, uint64_t reading,
+                    const TNode* owner, TNodeEventPtrs& events) {
   const TNodePtr namesake = folder ? folder->FindChildButDontSynchronize(name) : nullptr;
-  if (namesake && namesake != owner && !namesake->IsVolume())
+  if (namesake && namesake != owner && !namesake->IsVolume() &&
+      namesake->GetFSInfo()->Reading() <= reading)
     namesake->Remove(/*removeStoreProperties=*/false, &events);
 }
 

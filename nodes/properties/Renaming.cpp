@@ -76,7 +76,7 @@ class TRename {
     } else if (const TFSInfo::Ptr fresh = RecordAt(path)) {
       fresh->FetchEnumeratorProperties();
       fNode.FetchAdditionalPropertiesForSync(fresh, /*withProvider=*/false);
-      RemoveNamesake(fNode.GetParent(), fresh->Name(), &fNode, fEvents);
+      RemoveNamesake(fNode.GetParent(), fresh->Name(), fresh->Reading(), &fNode, fEvents);
       fNode.ReconcileProperties(fresh, fEvents, /*keepProviderItem=*/true);
       // A listing that came in between may have taken the item for a new one.
       records.ArriveAt(*fresh);

@@ -96,6 +96,13 @@ void TNode::AttachCreateYBItemIfNeeded(bool withProvider) {
   if (item) AttachYBItemsMetadata({{this, item}}, withProvider, /*notify=*/true);
 }
 
+TRef<YBItem*> TNode::FetchYBItem() {
+  // The node may not know its domain yet either.
+  if (CanHaveItem(*this) && !GetYBItem() && YBProviderDomainForURL(QkURL().get()))
+    AttachCreateYBItemIfNeeded(/*withProvider=*/true);
+  return GetYBItem();
+}
+
 void TNode::UpdateYBItemsMetadata(const TNodePtrs& children) {
   if (children.empty() || !CanHaveItem(*this)) return;
   const TChildrenList* const list = GetChildrenList();

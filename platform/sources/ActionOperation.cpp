@@ -5,9 +5,9 @@
 
 // One preflight. A provider may hold on to it for longer.
 struct YBActionOperation::Call {
-  const Warning* warn;              // null once the preflight has ended
-  int warnings = 0;                 // that the user is being asked about
-  std::optional<bool> isAllowed{};  // the answer of the providers
+  const Warning* warn;  // null once the preflight has ended
+  int warnings = 0;     // that the user is being asked about
+  std::optional<std::variant<tamsket::Done, tamsket::Failure>> answer{};  // of the providers
 };
 
 TRef<YBActionOperation*> YBActionOperation::with(tamsket::Action action) {
@@ -20,9 +20,10 @@ TRef<YBActionOperation*> YBActionOperation::creatingFolder(tamsket::Item parent,
                .name = std::move(name)});
 }
 
-bool YBActionOperation::preflight(const Warning& warn) {
+std::optional<tamsket::Failure> YBActionOperation::preflight(const Warning& warn) {
+  const tamsket::Failure refusal{tamsket::Failure::Kind::General, tamsket::Failure::kCancelled};
   const auto& providers = RegisteredSources().fileProviders;
-  if (!providers) return false;
+  if (!providers) return refusal;
   const auto call = std::make_shared<Call>(Call{.warn = &warn});
   const TRef<YBActionOperation*> self = this;
   const auto ask = [&](tamsket::Reply<tamsket::Done> reply) {
@@ -32,17 +33,16 @@ bool YBActionOperation::preflight(const Warning& warn) {
         std::move(reply));
   };
   const tamsket::Token work = AskOnce<tamsket::Done>(ask, [self, call](const auto& answer) {
-    // Any other failure will show when the action is carried out.
-    const auto* const failure = std::get_if<tamsket::Failure>(&answer);
     const std::lock_guard guard(self->fLock);
-    call->isAllowed = !failure || failure->domain != tamsket::Failure::Kind::General ||
-                      failure->code != tamsket::Failure::kCancelled;
+    call->answer = answer;
     self->fChanged.notify_all();
   });
   std::unique_lock guard(fLock);
-  fChanged.wait(guard, [&] { return (fIsCancelled || call->isAllowed) && call->warnings == 0; });
+  fChanged.wait(guard, [&] { return (fIsCancelled || call->answer) && call->warnings == 0; });
   call->warn = nullptr;
-  return !fIsCancelled && *call->isAllowed;
+  if (fIsCancelled) return refusal;
+  const auto* const failure = std::get_if<tamsket::Failure>(&*call->answer);
+  return failure ? std::optional(*failure) : std::nullopt;
 }
 
 tamsket::Answer YBActionOperation::Ask(Call& call, const tamsket::Failure& warning) {

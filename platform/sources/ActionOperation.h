@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <functional>
 #include <mutex>
+#include <optional>
 
 #include "platform/sources/SourceValues.h"
 
@@ -16,8 +17,9 @@ class YBActionOperation final : public SourceObject<tamsket::Action> {
 
   // Asks the providers, and waits without a limit, since `warn` may ask the user. It is called on
   // any thread, but never once this has returned: a provider that warns too late is told to stop.
-  // False when a provider refuses, after `cancel`, and without providers.
-  bool preflight(const Warning& warn);
+  // The failure has the code kCancelled when a provider refuses, after `cancel`, and without
+  // providers. Any other will show when the action is carried out.
+  std::optional<tamsket::Failure> preflight(const Warning& warn);
   // On any thread. It ends a preflight, once the user has answered if he is being asked.
   void cancel();
 

@@ -20,8 +20,9 @@ TEST(ActionOperation, TheProviderWarnsAndMayRefuse) {
       return nullptr;
     });
     const TRef<YBActionOperation*> action = YBActionOperation::with({});
-    EXPECT_TRUE(action->preflight([](const Failure&) { return Answer{.goesOn = true}; }));
-    EXPECT_FALSE(action->preflight([](const Failure&) { return Answer{}; }));
+    EXPECT_FALSE(action->preflight([](const Failure&) { return Answer{.goesOn = true}; }));
+    const std::optional refusal = action->preflight([](const Failure&) { return Answer{}; });
+    EXPECT_TRUE(refusal && refusal->code == Failure::kCancelled);
   });
 }
 
@@ -35,7 +36,7 @@ TEST(ActionOperation, CancellingEndsTheWait) {
       user = std::thread([&] { action->cancel(); });
       return std::make_shared<decltype(reply)>(std::move(reply));
     });
-    EXPECT_FALSE(action->preflight([](const Failure&) { return Answer{.goesOn = true}; }));
+    EXPECT_TRUE(action->preflight([](const Failure&) { return Answer{.goesOn = true}; }));
     user.join();
     EXPECT_FALSE(late(Failure{}).goesOn);
   });
