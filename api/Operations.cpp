@@ -24,7 +24,7 @@ TNodeOperationTask::Ptr Running(OperationRef operation) {
 VKStatus Steer(OperationRef operation, const auto& steer) {
   return Entry([&] {
     if (!operation) return kStatusNoValue;
-    if (const TNodeOperationTask::Ptr task = Running(operation)) steer(*task);
+    if (const TNodeOperationTask::Ptr task = operation->Task()) steer(*task);
     return kStatusOK;
   });
 }
@@ -133,8 +133,7 @@ VKStatus NodeOperationIsPaused(OperationRef operation, bool* isPaused) {
 VKStatus NodeGetStatus(OperationRef operation, VKStatus* status) {
   return Entry([&] {
     if (!operation || !status) return kStatusNoValue;
-    const TNodeOperationTask::Ptr task = operation->Task();
-    const TRef<TOperation*> running = task ? task->Operation() : nullptr;
+    const TRef<TOperation*> running = operation->Operation();
     *status = kStatusOK;
     if (!running) {
       *status = kStatusOperationEnded;
@@ -148,14 +147,15 @@ VKStatus NodeGetStatus(OperationRef operation, VKStatus* status) {
 bool NodeCopyMergeRecord(OperationRef operation, const OperationRecord* record,
                          NodeMergeRecord* merge) {
   return Entry([&] {
-    const TNodeOperationTask::Ptr task = operation && record && merge ? operation->Task() : nullptr;
-    const TRef<TOperation*> running = task ? task->Operation() : nullptr;
+    const TRef<TOperation*> running =
+        operation && record && merge ? operation->Operation() : nullptr;
     if (!running) return false;
     const uint64_t size = merge->size;
     if (size == sizeof(NodeMergeRecord)) return running->CopyMergeRecord(record, *merge);
     if (size != sizeof(NodeMergeRecord72) && size != sizeof(NodeMergeRecord48)) return false;
 
     NodeMergeRecord whole = {};
+    whole.size = size;
     if (!running->CopyMergeRecord(record, whole)) return false;
     if (size == sizeof(NodeMergeRecord72)) {
       std::memcpy(merge, &whole, size);

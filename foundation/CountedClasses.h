@@ -11,13 +11,10 @@ class OpaquePropertyListRef;
 class TClientChangeNotifier;
 class TCountedChildCreator;
 class TCreateChildAtIndex;
-class TMinimalOperation;
 class TNodeRequest;
 class TOperation;
 class TOperationErrorRecord;
-class TPermissionsOperation;
 class TReferenceCounted;
-class TTamsketHelperNewFileSystemObjectOperation;
 class TVKNotifier;
 
 // The rule of every class that counts its references itself.
@@ -37,8 +34,6 @@ template <>
 struct TRetainReleasePolicy<TCreateChildAtIndex*>
     : CountedRetainReleasePolicy<TCreateChildAtIndex> {};
 template <>
-struct TRetainReleasePolicy<TMinimalOperation*> : CountedRetainReleasePolicy<TMinimalOperation> {};
-template <>
 struct TRetainReleasePolicy<TNodeRequest*> : CountedRetainReleasePolicy<TNodeRequest> {};
 template <>
 struct TRetainReleasePolicy<TOperation*> : CountedRetainReleasePolicy<TOperation> {};
@@ -46,12 +41,6 @@ template <>
 struct TRetainReleasePolicy<TOperationErrorRecord*>
     : CountedRetainReleasePolicy<TOperationErrorRecord> {};
 template <>
-struct TRetainReleasePolicy<TPermissionsOperation*>
-    : CountedRetainReleasePolicy<TPermissionsOperation> {};
-template <>
 struct TRetainReleasePolicy<TReferenceCounted*> : CountedRetainReleasePolicy<TReferenceCounted> {};
-template <>
-struct TRetainReleasePolicy<TTamsketHelperNewFileSystemObjectOperation*>
-    : CountedRetainReleasePolicy<TTamsketHelperNewFileSystemObjectOperation> {};
 template <>
 struct TRetainReleasePolicy<TVKNotifier*> : CountedRetainReleasePolicy<TVKNotifier> {};

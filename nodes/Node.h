@@ -250,7 +250,7 @@ class TNode {
   // Synchronisation keeps away from what an operation works on (OperationLock.h).
   bool IsSynchingAppropriate() const;
   bool SynchingSuspended() const;
-  bool BeingOperatedOn(bool includeReadersBelow) const;
+  bool BeingOperatedOn(bool includeBelow) const;
 
   bool IsPopulated() const { return Has(NodeFlag::kPopulated) && IsContainer(); }
   bool IsInitialPopulating() const { return Has(NodeFlag::kInitialPopulating) && IsContainer(); }

@@ -65,42 +65,21 @@ void TOperationLockMonitor::ChangeAbove(const Entry& entry, uint32_t difference)
   TNodePtr above = entry.above;
   while (above) {
     Entry& counted = EntryOf(above);
-    counted.lock.fReadersBelow += difference;
+    counted.lock.fLocksBelow += difference;
     above = counted.above;
     RemoveIfEmpty(counted);
   }
 }
 
-void TOperationLockMonitor::Add(const TNodePtr& node, LockKind kind, const TLockManager* manager) {
+void TOperationLockMonitor::Change(const TNodePtr& node, LockKind kind, uint32_t difference,
+                                   const TLockManager* writer) {
   Entry& entry = EntryOf(node);
-  switch (kind) {
-    case LockKind::Read:
-      ++entry.lock.fReaders;
-      break;
-    case LockKind::ChildWrite:
-      ++entry.lock.fChildWriters;
-      break;
-    case LockKind::Write:
-      entry.lock.fWriter = manager;
-      break;
+  if (kind == LockKind::Write) {
+    entry.lock.fWriter = writer;
+  } else {
+    (kind == LockKind::Read ? entry.lock.fReaders : entry.lock.fChildWriters) += difference;
   }
-  ChangeAbove(entry, 1);
-}
-
-void TOperationLockMonitor::Remove(const TNodePtr& node, LockKind kind) {
-  Entry& entry = EntryOf(node);
-  switch (kind) {
-    case LockKind::Read:
-      --entry.lock.fReaders;
-      break;
-    case LockKind::ChildWrite:
-      --entry.lock.fChildWriters;
-      break;
-    case LockKind::Write:
-      entry.lock.fWriter = nullptr;
-      break;
-  }
-  ChangeAbove(entry, static_cast<uint32_t>(-1));
+  ChangeAbove(entry, difference);
   RemoveIfEmpty(entry);
 }
 

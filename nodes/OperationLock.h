@@ -19,13 +19,13 @@ enum class LockKind { Read, ChildWrite, Write };
 
 struct TOperationLock {
   uint32_t fReaders = 0;
-  uint32_t fReadersBelow = 0;  // locks of any kind on nodes below this one
+  uint32_t fLocksBelow = 0;    // of any kind, on nodes below this one
   uint32_t fChildWriters = 0;  // they add or remove children
   uint32_t fSyncSuspensions = 0;
   const TLockManager* fWriter = nullptr;  // there is at most one
 
   bool IsHeld() const { return fReaders || fChildWriters || fWriter; }
-  uint32_t Sum() const { return fReaders + fReadersBelow + fChildWriters + (fWriter ? 1 : 0); }
+  uint32_t Sum() const { return fReaders + fLocksBelow + fChildWriters + (fWriter ? 1 : 0); }
 };
 
 // Holds the one lock under which all of this is read and changed, so that a decision over several
@@ -48,8 +48,12 @@ class TOperationLockMonitor {
   }
 
   // These two ask nothing. The manager counts only for a writer.
-  void Add(const TNodePtr& node, LockKind kind, const TLockManager* manager);
-  void Remove(const TNodePtr& node, LockKind kind);
+  void Add(const TNodePtr& node, LockKind kind, const TLockManager* manager) {
+    Change(node, kind, 1, manager);
+  }
+  void Remove(const TNodePtr& node, LockKind kind) {
+    Change(node, kind, static_cast<uint32_t>(-1), nullptr);
+  }
 
   // The node and its children are not synchronised until each suspension is taken back.
   void SuspendSynching(const TNodePtr& node);
@@ -67,6 +71,7 @@ class TOperationLockMonitor {
 
   const TNode* Above(const TNode& node);
   Entry& EntryOf(const TNodePtr& node);
+  void Change(const TNodePtr& node, LockKind kind, uint32_t difference, const TLockManager* writer);
   void ChangeAbove(const Entry& entry, uint32_t difference);
   void RemoveIfEmpty(const Entry& entry);
 

@@ -15,7 +15,7 @@ TNodePtr Folder(const TNodePtr& parent) {
 }
 
 uint32_t ReadersBelow(const TNodePtr& node) {
-  return TOperationLockMonitor().Of(*node).fReadersBelow;
+  return TOperationLockMonitor().Of(*node).fLocksBelow;
 }
 
 TEST(OperationLock, CountsOnEachFolderAbove) {

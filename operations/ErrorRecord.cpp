@@ -31,8 +31,8 @@ void TOperationErrorRecord::SetOperation(TOperation* operation) {
 TRef<TOperationErrorRecord*> TOperationErrorRecord::Make(OperationIterator* records) {
   TAutoRef<TOperationErrorRecord*> made(
       new TOperationErrorRecord(kOperationNone, kStatusOK, Side::Read));
-  made->fConflictIterator.fRecords = records;
-  made->fBody.conflictIterator = &made->fConflictIterator;
+  made->fRecords = records;
+  made->fBody.conflictIterator = &made->fRecords;
   return made;
 }
 

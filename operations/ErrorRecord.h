@@ -14,11 +14,6 @@
 class TFSInfo;
 class TQkURLInfo;
 
-// What the body's `conflictIterator` points to.
-struct TConflictIterator {
-  OperationIterator* fRecords = nullptr;
-};
-
 class TOperationErrorRecord : public TCounted<TOperationErrorRecord> {
  public:
   enum class Side { Read, Write };
@@ -31,7 +26,7 @@ class TOperationErrorRecord : public TCounted<TOperationErrorRecord> {
                                            Side side, QkErrorRef errorObject = nullptr);
 
   OperationErrorRecord& Body() { return fBody; }
-  OperationIterator* Records() const { return fConflictIterator.fRecords; }
+  OperationIterator* Records() const { return fRecords; }
   void SetOperation(TOperation* operation);
   const TOperation* Operation() const { return fOperation.get(); }
 
@@ -42,7 +37,7 @@ class TOperationErrorRecord : public TCounted<TOperationErrorRecord> {
   void SetPath(const TString& path, QkURLRef url);
 
   OperationErrorRecord fBody = {};
-  TConflictIterator fConflictIterator;
+  OperationIterator* fRecords = nullptr;  // the body's `conflictIterator` points here
   TRef<QkErrorRef> fErrorObject;
   TRef<TOperation*> fOperation;
 };

@@ -4,20 +4,15 @@
 
 #include <atomic>
 #include <cstdint>
-#include <functional>
 #include <memory>
 
 #include "foundation/String.h"
 
 class IFreeSpaceRequest {
  public:
-  // 1, 4, 5 and 8 say that the request has ended, 6 and 7 that it has failed, others that it is
-  // under way.
-  using Report = std::function<void(int status)>;
-
   virtual ~IFreeSpaceRequest() = default;
-  virtual void Begin(Report report) = 0;  // returns at once
-  virtual void Cancel() = 0;              // on any thread; ends the request
+  virtual bool Run() = 0;     // returns once the request has ended; false when it has failed
+  virtual void Cancel() = 0;  // on any thread, also before Run; ends the request
 };
 
 struct TFreeSpaceDemand {

@@ -4,7 +4,6 @@
 #include "fsaccess/items/URLInfo.h"
 #include "nodes/children/Namesake.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
-#include "nodes/stores/StorePlaces.h"
 #include "operations/Operation.h"
 
 namespace {
@@ -15,13 +14,11 @@ bool HoldsItems(const TNode& folder) {
 
 // What the stores keep of it, but for the place of its icon.
 std::vector<TPropertyInfo> StoreRecordsOf(const TNode& source) {
+  TString key;
   const TNode::Store store =
-      source.GetExtendedPropertyStore(/*create=*/true, /*forIconPosition=*/false);
+      source.GetExtendedPropertyStoreAndKeyForProperty(/*create=*/true, prWayfenComment, key);
   if (!store) return {};
-  const bool keepsOwn = FolderOfRecords(source) == &source;
-  return store->CopyPropertiesForName(
-      keepsOwn ? TNode::GetParentKeyName() : source.GetPropertyStoreKeyName(),
-      /*skipIconPositions=*/true);
+  return store->CopyPropertiesForName(key, /*skipIconPositions=*/true);
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ int32_t TLockManager::AcquireReadLock(const TNodePtr& node) {
   TOperationLockMonitor monitor;
   const TOperationLock lock = monitor.Of(*node);
   const bool isShared = lock.fReaders > 0;
-  if (!isShared && (lock.fWriter || lock.fReadersBelow || monitor.IsAnyAbove(*node, HasWriter)))
+  if (!isShared && (lock.fWriter || lock.fLocksBelow || monitor.IsAnyAbove(*node, HasWriter)))
     return kStatusLockRefused;
   Take(monitor, node, LockKind::Read);
   return kStatusOK;
@@ -36,7 +36,7 @@ int32_t TLockManager::AcquireWriteLock(const TNodePtr& node) {
   const auto isOthers = [this](const TOperationLock& above) {
     return above.fReaders > 0 || (above.fWriter && above.fWriter != this);
   };
-  if (lock.IsHeld() || lock.fReadersBelow || monitor.IsAnyAbove(*node, isOthers))
+  if (lock.IsHeld() || lock.fLocksBelow || monitor.IsAnyAbove(*node, isOthers))
     return kStatusLockRefused;
   Take(monitor, node, LockKind::Write);
   return kStatusOK;

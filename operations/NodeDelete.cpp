@@ -15,12 +15,11 @@ int32_t DeleteOnDisk(const TFSInfo::Ptr& item, const NodeDeletion& deletion) {
   if (item->IsBusyApplication()) return kStatusBusy;
   if (!deletion.operation) return item->DeleteUntilFailure(deletion.deletesBusy);
 
-  const OperationResolution resolution = deletion.record->GetResolution();
-  if (resolution == kResolutionChangeApplication) {
+  if (deletion.resolution == kResolutionChangeApplication) {
     const TRef<QkErrorRef> refusal = OSQuorvaneClient::willDeleteAppAtURL(item->QkURL().get());
     if (refusal) return TranslateQkError(refusal.get());
   }
-  return deletion.operation->Deleting(*item, resolution, deletion.deletesBusy,
+  return deletion.operation->Deleting(*item, deletion.resolution, deletion.deletesBusy,
                                       deletion.reportsProgress);
 }
 

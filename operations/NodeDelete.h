@@ -4,14 +4,13 @@
 #include <cstdint>
 
 #include "nodes/NodePtr.h"
+#include "tamsket/Operations.h"
 
 class TOperation;
-class TOperationRecord;
 
 struct NodeDeletion {
-  // Both null, or neither. With an operation, its Deleting does the work on the disk.
-  TOperation* operation = nullptr;
-  const TOperationRecord* record = nullptr;
+  TOperation* operation = nullptr;  // with one, its Deleting does the work on the disk
+  OperationResolution resolution = kResolutionNone;
 
   bool removesStoreRecords = true;
   bool deletesBusy = true;  // also files that somebody has open

@@ -151,8 +151,7 @@ int32_t TMove::MoveOnDisk(TString& path) {
   if (status == kStatusExists) {
     TNodePtr taken;
     TNode::GetNodeFromPath(path, taken, kNoOptions);
-    return taken && taken->BeingOperatedOn(/*includeReadersBelow=*/true) ? kStatusBeingOperatedOn
-                                                                         : status;
+    return taken && taken->BeingOperatedOn(/*includeBelow=*/true) ? kStatusBeingOperatedOn : status;
   }
   if (status != kStatusOK) return status;
   if (toTrash) TProgressMap::CancelProgress(*fNode, /*byUser=*/false);
@@ -172,7 +171,7 @@ void TMove::Follow(const TFSInfo::Ptr& moved, TStoreRecords& records) {
   }
   // LATER(cloud observers): finish the transfer that the node shows, which the move has ended.
   fRecord.SetTargetNode(target);
-  fOperation.ReleaseLock(fNode);
+  fOperation.Locks().ReleaseLock(fNode);
 }
 
 }  // namespace

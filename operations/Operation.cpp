@@ -1,8 +1,6 @@
 #include "operations/Operation.h"
 
 #include "fsinfo/changes/FileCoordinationRecord.h"
-#include "operations/FreeSpace.h"
-#include "platform/sources/ActionOperation.h"
 #include "platform/threads/Dispatch.h"
 
 namespace {
@@ -52,34 +50,29 @@ bool TOperation::CancelRequested() const {
 }
 
 void TOperation::Cancel() {
-  std::shared_ptr<IFreeSpaceRequest> freeSpace;
-  TRef<YBActionOperation*> action;
+  std::function<void()> endWait;
   {
     // The client may free its block once the operation has completed, which takes this lock.
     const std::lock_guard guard(fLock);
     if (!fClientOptions) return;
     std::atomic_ref(fClientOptions->cancelled) = 1;
     if (fCurrentRecord) fCurrentRecord->fIsCancelled = true;
-    freeSpace = fFreeSpaceRequest;
-    action = fProviderAction;
+    endWait = fEndWait;
   }
   TFileCoordinationRecord::CancelPendingCoordinators(fOperationID);
-  if (freeSpace) freeSpace->Cancel();
-  if (action) action->cancel();
+  if (endWait) endWait();
 }
 
-bool TOperation::CopyMergeRecord(const OperationRecord* record, NodeMergeRecord& merge) const {
-  const uint64_t size = merge.size;
-  merge = {};
-  merge.size = size;
-  const std::lock_guard guard(fLock);
-  const auto found = fMerges.find(record);
-  if (found == fMerges.end()) return false;
-  merge = found->second.fCounts;
-  merge.size = size;
-  merge.firstSourceConflict = TRef(found->second.fFirstSourceConflict).detach();
-  merge.firstDestinationConflict = TRef(found->second.fFirstDestinationConflict).detach();
-  return true;
+bool TOperation::RunCancellably(const std::function<bool()>& run,
+                                const std::function<void()>& cancel) {
+  const auto set = [this](std::function<void()> endWait) {  // the former one outlives the lock
+    const std::lock_guard guard(fLock);
+    fEndWait.swap(endWait);
+  };
+  set(cancel);
+  const bool result = !CancelRequested() && run();  // it may have come too early for Cancel to see
+  set(nullptr);
+  return result;
 }
 
 // -- Records

@@ -24,7 +24,6 @@
 #include "operations/OperationStatus.h"
 #include "operations/SpaceNeeds.h"
 
-class IFreeSpaceRequest;
 class TSuboperationRequest;
 class YBActionOperation;
 
@@ -84,12 +83,7 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
 
   // -- Locks
 
-  int32_t AcquireReadLock(const TNodePtr& node) { return fLocks.AcquireReadLock(node); }
-  int32_t AcquireWriteLock(const TNodePtr& node) { return fLocks.AcquireWriteLock(node); }
-  int32_t AcquireChildWriteLock(const TNodePtr& folder, bool suspendsParent) {
-    return fLocks.AcquireChildWriteLock(folder, suspendsParent);
-  }
-  void ReleaseLock(const TNodePtr& node) { fLocks.ReleaseLock(node); }
+  TLockManager& Locks() { return fLocks; }
 
   // -- Placeholders at the destination (LockItems.cpp)
 
@@ -125,8 +119,7 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
   virtual int32_t AcquireDestinationLocks() { return kStatusOK; }
   virtual int32_t AcquireSourceLocks();
   virtual int32_t Perform();
-  int32_t ReleaseLocks();                             // and deletes what placeholders are left
-  void ReleaseNodeLocks() { fLocks.ReleaseLocks(); }  // to try again for the destinations
+  int32_t ReleaseLocks();  // and deletes what placeholders are left
   // Whatever reports from another thread has to end before this returns: the completion comes next.
   virtual void Finalize() {}
   void CleanupAll();
@@ -202,31 +195,35 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
   TNodePtr fErrorNode;          // the first that could not be sized
 
  private:
+  struct TMerge {
+    TMergeCounts counts;
+    bool canContinue;
+  };
+
   Record ViewOf(OperationRecord* record);
   OperationOptionsBlock* ClientOptions() const;  // null once the operation has completed
   void Ask(NodeEventKind kind, TOperationErrorRecord& question,
            const Handler<OperationQuestionBlock>& handler);
 
-  void SwizzleConflicts();
   int32_t ReportConflicts();
   int32_t FollowAnswer(const Record& record);
   void RemovePlaceholder(const Record& record);
   Record SetCurrentRecord(Record record);
+  // Runs what may take long. `cancel` ends it, and is called when the operation is cancelled.
+  bool RunCancellably(const std::function<bool()>& run, const std::function<void()>& cancel);
   int32_t Validate(const Record& record);
-  void FlushAfterOperation();
+  void FlushVolumes(TNodePtr (TOperationRecord::*nodeOf)() const, bool force);
 
   // SizeCheck.cpp
   int32_t CheckSize();
   int32_t CheckSize(TOperationRecord& record);
   int32_t CheckSpace(TFSVolumeInfo& volume, const TString& label);
-  bool FreeSpace(const std::shared_ptr<IFreeSpaceRequest>& request);
   void NoteMerge(const TOperationRecord& record, const TNodePtr& destination,
                  const TMergeCounts& found);
   void NoteAuthentication(TOperationRecord& record, const TNode& source);
   bool IsRemnantAt(const TNode& folder, const TOperationRecord& record) const;
 
-  bool YBResolveConflics();  // as the next in ProviderPreflight.cpp
-  bool AskProvider(YBActionOperation& action, OperationType type);
+  bool YBResolveConflics();  // ProviderPreflight.cpp
 
   OperationIterator* const fIterator;
   const OperationOptions fOptions;
@@ -235,7 +232,7 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
   OperationType fRequestedOperation = kOperationNone;
   TLockManager fLocks;
   std::unique_ptr<TOperationTimer> fTimer;
-  uint64_t fConflictCount = 0;
+  bool fHasConflicts = false;
   int64_t fMergeNeeds = 0;  // the space that merging takes, for all records
   std::unordered_set<TNodePtr> fPlaceholders;
 
@@ -249,7 +246,6 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
   OperationOptionsBlock* fClientOptions;  // the client's memory
   std::unordered_map<const OperationRecord*, Record> fRecords;
   Record fCurrentRecord;
-  std::unordered_map<const OperationRecord*, TMergeConflictRecord> fMerges;
-  std::shared_ptr<IFreeSpaceRequest> fFreeSpaceRequest;  // as the next, while it waits
-  TRef<YBActionOperation*> fProviderAction;
+  std::unordered_map<const OperationRecord*, TMerge> fMerges;
+  std::function<void()> fEndWait;  // of RunCancellably
 };

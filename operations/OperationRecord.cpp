@@ -64,11 +64,6 @@ void TOperationRecord::SetCompletedOperation(OperationType type) {
   if (!fIsCancelled) Set(&OperationRecord::completedOperation, type);
 }
 
-void TOperationRecord::ClearConflict(OperationConflict bits) {
-  const std::lock_guard guard(fLock);
-  fRecord.conflicts &= ~bits;
-}
-
 OperationResolution TOperationRecord::GetResolution() const {
   const std::lock_guard guard(fLock);
   return fAnswerBefore && fRecord.resolution != kResolutionCancel ? kResolutionSkip

@@ -57,7 +57,6 @@ class TOperationRecord {
 
   OperationConflict GetConflict() const { return Get(&OperationRecord::conflicts); }
   void SetConflict(OperationConflict bits) { Add(&OperationRecord::conflicts, bits); }
-  void ClearConflict(OperationConflict bits);
   OperationResolution GetResolution() const;
   void SetResolution(OperationResolution answer) { Set(&OperationRecord::resolution, answer); }
   // Another operation has the source: the record is skipped, whatever the client answers later.

@@ -85,7 +85,12 @@ bool TakesRequests(OperationType type) {
 template <class Step>
 int32_t Guarded(const Step& step) {
   try {
-    return step();
+    if constexpr (std::is_void_v<std::invoke_result_t<Step>>) {
+      step();
+      return kStatusOK;
+    } else {
+      return step();
+    }
   } catch (...) {
     return kStatusNoOperation;
   }
@@ -95,7 +100,7 @@ int32_t AcquireDestinationLocks(TOperation& operation) {
   while (true) {
     const int32_t status = operation.AcquireDestinationLocks();
     if (status != kStatusDestinationBusy) return status;
-    operation.ReleaseNodeLocks();
+    operation.Locks().ReleaseLocks();
     operation.ReportStatus(/*force=*/true);
     std::this_thread::sleep_for(kBusyDestinationPause);
     if (operation.CancelRequested()) return kStatusCancelled;
@@ -118,10 +123,9 @@ int32_t RunLocked(TOperation& operation) {
   return status ? status : failure;
 }
 
-int32_t Report(TOperation& operation, int32_t status) {
+void Report(TOperation& operation, int32_t status) {
   if (status != kStatusOK && status != kStatusReported)
     operation.ReportErrorForNode(nullptr, status, {}, kOperationNone);
-  return status;
 }
 
 std::unique_ptr<TOperationTimer> Timer(TOperation& operation) {
@@ -178,15 +182,9 @@ void TNodeOperationTask::RunToCompletion() {
   std::optional<StPowerAssertion> awake;
   if (!TakesRequests(type)) awake.emplace(type);  // else only for each request
 
-  Guarded([&] { return OperationTaskProcedure(*operation); });
-  Guarded([&] {
-    operation->Finalize();
-    return kStatusOK;
-  });
-  Guarded([&] {
-    operation->CleanupAll();
-    return kStatusOK;
-  });
+  Guarded([&] { OperationTaskProcedure(*operation); });
+  Guarded([&] { operation->Finalize(); });
+  Guarded([&] { operation->CleanupAll(); });
   {
     const std::lock_guard guard(fLock);
     fOperation = nullptr;
@@ -194,11 +192,11 @@ void TNodeOperationTask::RunToCompletion() {
   operation->Completed();
 }
 
-int32_t TNodeOperationTask::OperationTaskProcedure(TOperation& operation) {
-  return HandleOperation(operation, /*request=*/nullptr);
+void TNodeOperationTask::OperationTaskProcedure(TOperation& operation) {
+  HandleOperation(operation, /*request=*/nullptr);
 }
 
-int32_t TNodeOperationTask::HandleOperation(TOperation& operation, const Request& request) {
+void TNodeOperationTask::HandleOperation(TOperation& operation, const Request& request) {
   const int32_t status = Guarded([&] {
     if (request) operation.SetRequest(request);
     operation.SetTimer(Timer(operation));
@@ -207,7 +205,7 @@ int32_t TNodeOperationTask::HandleOperation(TOperation& operation, const Request
         IsForTags(operation.GetRequestedOperation()) ? kStatusOK : operation.TransformOperations();
     return failure ? failure : RunLocked(operation);
   });
-  return Report(operation, status);
+  Report(operation, status);
 }
 
 // -- With requests
@@ -219,12 +217,12 @@ void TSuboperationTask::Cancel() {
 
 void TSuboperationTask::RequestSuboperation(Request request) {
   const TRef<TOperation*> operation = Operation();
-  if (!operation || !request || fIsFinished) return;
+  if (!operation) return;
   // A client may have set the flag itself, which wakes nobody.
   fRequests.Enqueue(operation->CancelRequested() ? nullptr : std::move(request));
 }
 
-int32_t TSuboperationTask::OperationTaskProcedure(TOperation& operation) {
+void TSuboperationTask::OperationTaskProcedure(TOperation& operation) {
   if (const int32_t status = Guarded([&] { return operation.StartSubOperations(); }))
     return Report(operation, status);
   while (!operation.CancelRequested()) {
@@ -236,12 +234,9 @@ int32_t TSuboperationTask::OperationTaskProcedure(TOperation& operation) {
     const StAutoreleaseScope scope;
     const StPowerAssertion awake(operation.GetRequestedOperation());
     Guarded([&] {
-      const int32_t status = HandleOperation(operation, request);
+      HandleOperation(operation, request);
       operation.ForgetBusySources();
-      return status;
     });
   }
-  fIsFinished = true;
   operation.KillHelper();
-  return kStatusOK;
 }

@@ -33,8 +33,8 @@ class TNodeOperationTask : public std::enable_shared_from_this<TNodeOperationTas
   virtual void RequestSuboperation(Request) {}
 
  protected:
-  virtual int32_t OperationTaskProcedure(TOperation& operation);
-  static int32_t HandleOperation(TOperation& operation, const Request& request);
+  virtual void OperationTaskProcedure(TOperation& operation);
+  static void HandleOperation(TOperation& operation, const Request& request);
 
  private:
   void RunToCompletion();
@@ -54,10 +54,9 @@ class TSuboperationTask final : public TNodeOperationTask {
   void RequestSuboperation(Request request) override;
 
  private:
-  int32_t OperationTaskProcedure(TOperation& operation) override;
+  void OperationTaskProcedure(TOperation& operation) override;
 
   TBlockingQueue<Request> fRequests;
-  std::atomic<bool> fIsFinished = false;
 };
 
 // The handle of a client.
@@ -65,6 +64,10 @@ class OpaqueOperationRef {
  public:
   explicit OpaqueOperationRef(const TNodeOperationTask::Ptr& task) : fTask(task) {}
   TNodeOperationTask::Ptr Task() const { return fTask.lock(); }  // null once it has ended
+  TRef<TOperation*> Operation() const {                          // the same
+    const TNodeOperationTask::Ptr task = Task();
+    return task ? task->Operation() : nullptr;
+  }
 
  private:
   const std::weak_ptr<TNodeOperationTask> fTask;

@@ -118,34 +118,28 @@ bool TOperation::YBResolveConflics() {
 }
 
 bool TOperation::PreflightYBOperationBulk(YBActionOperation& action, OperationType type) {
-  {
-    const std::lock_guard guard(fLock);
-    fProviderAction = &action;
-  }
-  const bool isAllowed = !CancelRequested() && AskProvider(action, type);
-  const std::lock_guard guard(fLock);
-  fProviderAction = nullptr;
-  return isAllowed;
-}
-
-bool TOperation::AskProvider(YBActionOperation& action, OperationType type) {
   if (LogWithVantlogEnabled()) {
     LogMessage(TLogCategory::YBProvider, QkLogLevel::Default, "Scheduling YBOperation: %{public}@",
                &action);
   }
   std::atomic<bool> isRefused = false;
-  const std::optional<tamsket::Failure> failure =
-      action.preflight([&](const tamsket::Failure& warning) {
-        const TRef<TOperationErrorRecord*> question = TOperationErrorRecord::Make(
-            type, kStatusOK, static_cast<const TFSInfo*>(nullptr),
-            TOperationErrorRecord::Side::Read, ErrorFrom(warning).get());
-        Ask(kEventOperationProviderConflict, *question, fProviderConflictHandler);
-        const OperationErrorRecord& answer = question->Body();
-        if (answer.resolution == kResolutionCancel) isRefused = true;
-        return tamsket::Answer{
-            .goesOn = answer.resolution != kResolutionCancel,
-            .doNotAskAgain = fProviderConflictHandler && answer.error == kStatusCancelled};
-      });
+  std::optional<tamsket::Failure> failure;
+  const auto answer = [&](const tamsket::Failure& warning) {
+    const TRef<TOperationErrorRecord*> question =
+        TOperationErrorRecord::Make(type, kStatusOK, static_cast<const TFSInfo*>(nullptr),
+                                    TOperationErrorRecord::Side::Read, ErrorFrom(warning).get());
+    Ask(kEventOperationProviderConflict, *question, fProviderConflictHandler);
+    const OperationErrorRecord& answered = question->Body();
+    if (answered.resolution == kResolutionCancel) isRefused = true;
+    return tamsket::Answer{
+        .goesOn = answered.resolution != kResolutionCancel,
+        .doNotAskAgain = fProviderConflictHandler && answered.error == kStatusCancelled};
+  };
+  const auto preflight = [&] {
+    failure = action.preflight(answer);
+    return !isRefused && !(failure && IsCancelled(*failure));
+  };
+  const bool isAllowed = RunCancellably(preflight, [held = TRef(&action)] { held->cancel(); });
   if (LogWithVantlogEnabled()) {
     if (failure) {
       LogMessage(TLogCategory::YBProvider, QkLogLevel::Error,
@@ -155,7 +149,7 @@ bool TOperation::AskProvider(YBActionOperation& action, OperationType type) {
                  &action);
     }
   }
-  return !isRefused && !(failure && IsCancelled(*failure));
+  return isAllowed;
 }
 
 bool TOperation::MayCreateFolder(const TNodePtr& parent, const TString& name) {

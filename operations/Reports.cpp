@@ -99,7 +99,7 @@ int32_t TOperation::ReportErrorForNode(const Record&, int32_t error, const TNode
 
 int32_t TOperation::ReportConflicts() {
   if (CancelRequested()) return kStatusCancelled;
-  if (fConflictCount == 0 || !ClientOptions()) return kStatusOK;
+  if (!fHasConflicts || !ClientOptions()) return kStatusOK;
   const TRef<TOperationErrorRecord*> question = TOperationErrorRecord::Make(fIterator);
   Ask(kEventOperationConflicts, *question, fConflictsHandler);
   const OperationErrorRecord& answer = question->Body();

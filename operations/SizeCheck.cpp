@@ -32,20 +32,6 @@ TRef<QkURLRef> FileURL(const TString& path) {
 
 }  // namespace
 
-void TMergeConflictRecord::Add(const TMergeCounts& found) {
-  fCounts.sourceNewerCount += found.sourceNewerConflictsCount;
-  fCounts.destinationNewerCount += found.destinationNewerConflictsCount;
-  AddUpToLimit(fCounts.destinationNewerBytes, found.destinationNewerConflictsBytes);
-  fCounts.onlyInSourceCount += found.sourceItemsNotInDestinationCount;
-  fCounts.onlyInDestinationCount += found.destinationItemsNotInSourceCount;
-  fCounts.matchedCount += found.matchedFilesCount;
-  AddUpToLimit(fCounts.matchedBytes, found.matchedFilesBytes);
-  fCounts.otherMetadataCount += found.diffMetaDataFilesCount;
-  if (!fFirstSourceConflict) fFirstSourceConflict = FileURL(found.firstSourceConflictPath);
-  if (!fFirstDestinationConflict)
-    fFirstDestinationConflict = FileURL(found.firstDestinationConflictPath);
-}
-
 // -- One record
 
 int32_t TOperation::CheckSize(TOperationRecord& record) {
@@ -62,9 +48,9 @@ int32_t TOperation::CheckSize(TOperationRecord& record) {
   const OperationConflict found = std::exchange(fSpaceNeeds.conflicts, kConflictNone);
   const TMergeCounts merge = std::exchange(fSpaceNeeds.merge, {});
   AddUpToLimit(fMergeNeeds, merge.physicalDelta);
-  OperationConflict conflicts = found & (kConflictMergeFull | kConflictDataless |
-                                         kConflictFileTooLarge | OperationConflict{0x8000});
-  if (HasAny(found, kConflictKindsDiffer)) conflicts |= kConflictNameTaken;
+  OperationConflict conflicts =
+      found & (kConflictMergeFull | kConflictDataless | kConflictFileTooLarge |
+               kConflictKindsDiffer | OperationConflict{0x8000});
   if (destination) {
     conflicts |= found & (kConflictBeingCopied | kConflictLocked);
     if (HasAny(found, kConflictSymlinks) && !SupportsSymlinks(*destination))
@@ -89,15 +75,35 @@ void TOperation::NoteAuthentication(TOperationRecord& record, const TNode& sourc
 void TOperation::NoteMerge(const TOperationRecord& record, const TNodePtr& destination,
                            const TMergeCounts& found) {
   // Asks the disk, so not under the lock.
-  const bool isRemnant = AllowResumableCopy() && destination && IsRemnantAt(*destination, record);
-
+  const bool canContinue = AllowResumableCopy()
+                               ? found.destinationNewerConflictsBytes == 0 &&
+                                     found.destinationItemsNotInSourceCount == 0 && destination &&
+                                     IsRemnantAt(*destination, record)
+                               : found.matchedFilesBytes > 0;
   const std::lock_guard guard(fLock);
-  TMergeConflictRecord& merge = fMerges[record.ClientRecord()];
-  merge.Add(found);
-  merge.fCounts.canContinue = AllowResumableCopy()
-                                  ? isRemnant && merge.fCounts.destinationNewerBytes == 0 &&
-                                        merge.fCounts.onlyInDestinationCount == 0
-                                  : merge.fCounts.matchedBytes > 0;
+  fMerges[record.ClientRecord()] = {found, canContinue};
+}
+
+bool TOperation::CopyMergeRecord(const OperationRecord* record, NodeMergeRecord& merge) const {
+  const uint64_t size = merge.size;
+  merge = {};
+  merge.size = size;
+  const std::lock_guard guard(fLock);
+  const auto found = fMerges.find(record);
+  if (found == fMerges.end()) return false;
+  const auto& [counts, canContinue] = found->second;
+  merge.sourceNewerCount = counts.sourceNewerConflictsCount;
+  merge.destinationNewerCount = counts.destinationNewerConflictsCount;
+  merge.destinationNewerBytes = counts.destinationNewerConflictsBytes;
+  merge.onlyInSourceCount = counts.sourceItemsNotInDestinationCount;
+  merge.onlyInDestinationCount = counts.destinationItemsNotInSourceCount;
+  merge.matchedCount = counts.matchedFilesCount;
+  merge.matchedBytes = counts.matchedFilesBytes;
+  merge.otherMetadataCount = counts.diffMetaDataFilesCount;
+  merge.firstSourceConflict = FileURL(counts.firstSourceConflictPath).detach();
+  merge.firstDestinationConflict = FileURL(counts.firstDestinationConflictPath).detach();
+  merge.canContinue = canContinue;
+  return true;
 }
 
 // Whether the folder holds what an interrupted copy of the record's source has left.
@@ -149,7 +155,10 @@ int32_t TOperation::CheckSpace(TFSVolumeInfo& volume, const TString& label) {
       const bool mayAskUser = !HasAny(fOptions, kOperationWithoutUser);
       const TFreeSpaceDemand demand{volume.GetMountPoint(), static_cast<uint64_t>(needed),
                                     mayAskUser, label};
-      if (!FreeSpace(service(demand))) return kStatusCancelled;
+      const auto request = service(demand);
+      // It may take as long as the user thinks about it.
+      if (!RunCancellably([&] { return request->Run(); }, [request] { request->Cancel(); }))
+        return kStatusCancelled;
       volume.RecalculateFreeSpaceAndCapacity(/*withReclaimable=*/false);
       if (mayAskUser && needed > volume.GetFreeSpace()) return kStatusCancelled;
     }
@@ -162,28 +171,4 @@ int32_t TOperation::CheckSpace(TFSVolumeInfo& volume, const TString& label) {
     AddConflict(*record, conflicts);
     return kStatusOK;
   });
-}
-
-// Waits until the request has ended, which may take as long as the user thinks about it.
-bool TOperation::FreeSpace(const std::shared_ptr<IFreeSpaceRequest>& request) {
-  {
-    const std::lock_guard guard(fLock);
-    fFreeSpaceRequest = request;
-  }
-  struct Outcome {
-    const TRef<DispatchSemaphore*> end = DispatchSemaphore::make(0);
-    std::atomic<bool> hasFailed = false;
-  };
-  const auto outcome = std::make_shared<Outcome>();
-  request->Begin([outcome](int status) {
-    const bool hasFailed = status == 6 || status == 7;
-    const bool hasEnded = status == 1 || status == 4 || status == 5 || status == 8;
-    if (hasFailed) outcome->hasFailed = true;
-    if (hasEnded || hasFailed) outcome->end->signal();
-  });
-  if (CancelRequested()) request->Cancel();  // it may have come too early for Cancel to see
-  outcome->end->wait();
-  const std::lock_guard guard(fLock);
-  fFreeSpaceRequest = nullptr;
-  return !outcome->hasFailed;
 }

@@ -90,18 +90,11 @@ TEST_F(SizeCheck, MergeCountsCanBeReadWhileTheOperationRuns) {
   EXPECT_FALSE(operation->CopyMergeRecord(nullptr, merge));
 }
 
-// A service that answers with a list of statuses, and then waits to be cancelled.
 class FakeRequest final : public IFreeSpaceRequest {
  public:
-  static inline std::vector<int>& sAnswers = *new std::vector<int>;
-  void Begin(Report report) override {
-    fReport = std::move(report);
-    for (const int status : sAnswers) fReport(status);
-  }
-  void Cancel() override { fReport(6); }
-
- private:
-  Report fReport;
+  static inline bool sSucceeds = false;
+  bool Run() override { return sSucceeds; }
+  void Cancel() override {}
 };
 
 TEST_F(SizeCheck, AServiceMayFreeSpaceFirst) {
@@ -114,11 +107,10 @@ TEST_F(SizeCheck, AServiceMayFreeSpaceFirst) {
   const int64_t needed = volume->GetCapacity();
   const auto size = [&](DestinationSpaceNeeds& needs) { needs.physicalBytesTotal = needed; };
   fOperationOptions = kOperationWithoutUser;
-  FakeRequest::sAnswers = {2, 6};  // it has failed
   RunWith(size);
   EXPECT_THAT(fReports, ElementsAre("completed"));
   fReports.clear();
-  FakeRequest::sAnswers = {2, 5};  // it has ended, but the volume is as full as before
+  FakeRequest::sSucceeds = true;  // it has ended, but the volume is as full as before
   RunWith(size);
   EXPECT_THAT(fReports, ElementsAre("conflicts", "completed"));
   EXPECT_FALSE(fIsPerformed);

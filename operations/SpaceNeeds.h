@@ -5,7 +5,6 @@
 
 #include "foundation/OptionSets.h"
 #include "fsaccess/walking/MergeCounts.h"
-#include "platform/items/URL.h"
 #include "tamsket/Operations.h"
 
 // The totals run on over the records; the merge counts and the conflicts are those of one record.
@@ -19,13 +18,4 @@ struct DestinationSpaceNeeds {
   OperationConflict conflicts{};
 
   TMergeCounts merge{};  // of the last record
-};
-
-// The merge counts of one record, which a client may ask for.
-struct TMergeConflictRecord {
-  void Add(const TMergeCounts& found);  // the first conflicts stay
-
-  NodeMergeRecord fCounts = {};
-  TRef<QkURLRef> fFirstSourceConflict;
-  TRef<QkURLRef> fFirstDestinationConflict;
 };

@@ -4,14 +4,6 @@
 #include "operations/ConflictRules.h"
 #include "operations/Operation.h"
 
-namespace {
-
-void FlushVolumeOf(const TNode& node, bool force) {
-  if (const TNode::Volume volume = node.GetVolumeInfo()) volume->Flush(force);
-}
-
-}  // namespace
-
 // -- Before the locks
 
 int32_t TOperation::StartSubOperations() {
@@ -21,6 +13,7 @@ int32_t TOperation::StartSubOperations() {
 }
 
 int32_t TOperation::ValidateOperations() {
+  FlushVolumes(&TOperationRecord::GetSource, /*force=*/true);  // the items' records go along
   return ForEachRecord([this](const Record& record) {
     const int32_t status = Validate(record);
     if (status != kStatusOK) record->SetResolution(kResolutionSkip);
@@ -40,7 +33,6 @@ int32_t TOperation::Validate(const Record& record) {
     return IsForTags(record->GetRequestedOperation()) ? kStatusOK : kStatusNoItem;
   if (source->IsVirtual()) return kStatusNoItem;
 
-  FlushVolumeOf(*source, /*force=*/true);  // the items' records go along with them
   record->SetOriginalSourceParent(source->GetParent());
   return CheckDestination(record);
 }
@@ -48,7 +40,7 @@ int32_t TOperation::Validate(const Record& record) {
 // -- Locks
 
 int32_t TOperation::AcquireSourceLock(const Record& record) {
-  return AcquireWriteLock(record->GetSource());
+  return fLocks.AcquireWriteLock(record->GetSource());
 }
 
 int32_t TOperation::AcquireSourceLocks() {
@@ -91,9 +83,7 @@ int32_t TOperation::ReleaseLocks() {
 int32_t TOperation::Perform() {
   if (const int32_t status = ResolveConflicts()) return status;
   if (const int32_t status = TransformDestinationLocks()) return status;
-  const int32_t sizeStatus = NeedsSizeCheck() ? CheckSize() : kStatusOK;
-  SwizzleConflicts();
-  if (sizeStatus != kStatusOK) return sizeStatus;
+  if (const int32_t status = NeedsSizeCheck() ? CheckSize() : kStatusOK) return status;
 
   UpdateStatusStage(kStageConflicts);
   if (const int32_t status = ReportConflicts()) return status;
@@ -102,7 +92,7 @@ int32_t TOperation::Perform() {
   UpdateStatusStage(kStagePerforming);
   if (fTimer) fTimer->LogPreflightEnded();
   const int32_t status = ProcessSelection();
-  FlushAfterOperation();
+  FlushVolumes(&TOperationRecord::GetDestination, /*force=*/false);
   ReportStatus(/*force=*/true);
   return status;
 }
@@ -124,18 +114,10 @@ int32_t TOperation::ResolveConflicts() {
 }
 
 void TOperation::AddConflict(TOperationRecord& record, OperationConflict bits) {
+  if (HasAny(bits, kConflictKindsDiffer))
+    bits = (bits & ~kConflictKindsDiffer) | kConflictNameTaken;
   record.SetConflict(bits);
-  ++fConflictCount;
-}
-
-void TOperation::SwizzleConflicts() {
-  ForEachRequestedRecord([](const Record& record) {
-    if (HasAny(record->GetConflict(), kConflictKindsDiffer)) {
-      record->ClearConflict(kConflictKindsDiffer);
-      record->SetConflict(kConflictNameTaken);
-    }
-    return kStatusOK;
-  });
+  fHasConflicts = true;
 }
 
 // What the client's answer asks for at once. The rest is up to PerformOperation.
@@ -197,10 +179,13 @@ TOperation::Record TOperation::SetCurrentRecord(Record record) {
   return record;
 }
 
-void TOperation::FlushAfterOperation() {
-  ForEachRecord([](const Record& record) {
-    if (const TNodePtr folder = record->GetDestination(); folder && !folder->IsVirtual())
-      FlushVolumeOf(*folder, /*force=*/false);
+// Each volume once: a flush looks at every store of its volume.
+void TOperation::FlushVolumes(TNodePtr (TOperationRecord::*nodeOf)() const, bool force) {
+  std::unordered_set<TNode::Volume> flushed;
+  ForEachRecord([&](const Record& record) {
+    const TNodePtr node = (*record.*nodeOf)();
+    const TNode::Volume volume = node && !node->IsVirtual() ? node->GetVolumeInfo() : nullptr;
+    if (volume && flushed.insert(volume).second) volume->Flush(force);
     return kStatusOK;
   });
 }

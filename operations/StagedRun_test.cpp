@@ -165,7 +165,7 @@ TEST_F(StagedRun, ABusySourceIsSkippedAndTheOthersAreLocked) {
   fAnswer = [](OperationErrorRecord& question) { question.resolution = kResolutionSkip; };
   Run(Noting([&](const std::string& hook, const Record& record) {
     if (hook == "perform") {
-      EXPECT_TRUE(record->GetSource()->BeingOperatedOn(/*includeReadersBelow=*/false));
+      EXPECT_TRUE(record->GetSource()->BeingOperatedOn(/*includeBelow=*/false));
     }
     return kStatusOK;
   }));

@@ -4,7 +4,8 @@
 
 #include <cstdint>
 
-class TString;
+#include "foundation/String.h"
+#include "tamsket/Status.h"
 
 class INameSource {
  public:
@@ -13,3 +14,15 @@ class INameSource {
   virtual void SetSeed(const TString& seed, const TString& nameForSuffix) = 0;
   virtual int32_t NextUniqueName(TString& name) = 0;
 };
+
+// Makes an item. The disk decides who gets a name; the loser tries the next one of the source,
+// which may be null.
+template <class Make>
+int32_t MakeUnderFreeName(TString name, INameSource* names, const Make& make) {
+  if (names) names->SetSeed(name, name);
+  while (true) {
+    const int32_t status = make(name);
+    if (status != kStatusExists || !names) return status;
+    if (const int32_t failure = names->NextUniqueName(name)) return failure;
+  }
+}

@@ -61,7 +61,6 @@ int32_t TQkURLInfo::MakeChild(const TString& name,
   return out.Initialize(Route().below(), url.get(), /*fetch=*/true, /*full=*/true);
 }
 
-// The disk decides who gets a name; the loser tries the next one.
 int32_t TQkURLInfo::CreateChild(ItemKind kind, TString name, INameSource* names,
                                 QkFileSecurityRef security, bool withSecurity, Ptr& out) const {
   if (!PathAsCStr()) return kStatusNoPath;
@@ -72,17 +71,10 @@ int32_t TQkURLInfo::CreateChild(ItemKind kind, TString name, INameSource* names,
     return Create(kind, place, withoutGroup.get(), withSecurity);
   };
   Ptr made = std::make_shared<TQkURLInfo>();
-  const auto tryName = [&] {
-    const int32_t status = CheckPathOfNew(kind, ChildPath(Path(), name));
-    return status != 0 ? status : MakeChild(name, create, *made);
-  };
-
-  int32_t status = tryName();
-  if (names) names->SetSeed(name, name);
-  while (names && status == kStatusExists) {
-    if (const int32_t failure = names->NextUniqueName(name)) return failure;
-    status = tryName();
-  }
+  const int32_t status = MakeUnderFreeName(name, names, [&](const TString& each) {
+    const int32_t refusal = CheckPathOfNew(kind, ChildPath(Path(), each));
+    return refusal != 0 ? refusal : MakeChild(each, create, *made);
+  });
   if (status == 0) out = std::move(made);
   return status;
 }

@@ -107,8 +107,10 @@ void TCopyChecks::NoteUnmatched(const TQkURLInfo& first, uint32_t count) {
   KeepFirst(fMerge.firstDestinationConflictPath, first);
 }
 
-void TCopyChecks::Finish() {
-  if (!fOptions.destination) return;
-  const int64_t limit = fOptions.destination->GetNumericalProperty(kQkURLVolumeMaximumFileSizeKey);
-  if (limit >= 1 && fLargestFile > limit) fConflicts |= kConflictFileTooLarge;
+OperationConflict TCopyChecks::Conflicts() const {
+  const int64_t limit =
+      fOptions.destination
+          ? fOptions.destination->GetNumericalProperty(kQkURLVolumeMaximumFileSizeKey)
+          : 0;
+  return limit >= 1 && fLargestFile > limit ? fConflicts | kConflictFileTooLarge : fConflicts;
 }

@@ -43,9 +43,8 @@ class TCopyChecks {
   void Check(TQkURLInfo& item, Place place, int64_t size, const TQkURLInfo::Ptr& counterpart);
   void NoteFileSize(int64_t size) { fLargestFile = std::max(fLargestFile, size); }
   void NoteUnmatched(const TQkURLInfo& first, uint32_t count);  // only at the destination
-  void Finish();                                                // after the last item
 
-  OperationConflict Conflicts() const { return fConflicts; }
+  OperationConflict Conflicts() const;
   int64_t LargestFile() const { return fLargestFile; }
   const TMergeCounts& Merge() const { return fMerge; }
 

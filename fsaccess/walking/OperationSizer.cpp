@@ -81,7 +81,6 @@ bool TOperationSizer::ComputeSizeWithTimeout(uint64_t limit) {
   first.destinationMatch = counterpart;
   Count(fParams.fSource, first);
   const bool hasMore = source.IsDirectory() && SizeItems(fChecks ? 0 : limit);
-  if (fChecks) fChecks->Finish();
   ReportProgress(/*isFinal=*/true);
   return hasMore;
 }

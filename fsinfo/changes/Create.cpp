@@ -25,23 +25,19 @@ struct NewItem {
   FileStatus status;  // once it is made
 };
 
-// The disk decides who gets a name; the loser tries the next one.
 int32_t MakeItem(const TFSInfo& folder, TString name, INameSource* names,
                  const std::function<int32_t(NewItem&)>& make, NewItem& item) {
   TQkURLInfo bound;
   if (const int32_t status = BindToItemOf(folder, bound)) return status;
   if (const int32_t status = bound.ReachAsFolder(item.folder)) return status;
 
-  if (names) names->SetSeed(name, name);
-  while (true) {
-    const TString storedName = SlashesToColons(name);
+  return MakeUnderFreeName(name, names, [&](const TString& each) {
+    const TString storedName = SlashesToColons(each);
     item.name = storedName.Str();
     item.path = ChildPath(bound.Path(), storedName);
     if (item.path.IsEmpty() || !FitsPathLimit(item.path)) return kStatusNoPath;
-    const int32_t status = make(item);
-    if (status != kStatusExists || !names) return status;
-    if (const int32_t failure = names->NextUniqueName(name)) return failure;
-  }
+    return make(item);
+  });
 }
 
 // A record is read by path. If that leads to another item by now, nobody may change that item in

@@ -5,9 +5,17 @@
 // do not use: every field has a good meaning for 0.
 //
 // An operation tells how far it is, asks about errors and conflicts, and ends with exactly one
-// completion, its last word. Each report goes to the client's handler for it (OperationHandlers),
-// or else as an event to the queue of the options block. The records, the iterator and the options
-// block are the client's, and must stay until the completion has arrived.
+// completion, its last word. Each report goes to the client's handler for it (VKOperationHandlers),
+// or else as an event to the queue of the options block. Have one or the other: a question that
+// reaches nobody waits until the operation is cancelled, and a completion is lost. So is every
+// event once the library is closed.
+//
+// The records, the iterator and the options block are the client's, and so is all that they point
+// to, nodes and property lists among it. The library retains none of it: it must stay until the
+// completion has arrived.
+//
+// The handlers are called on a queue of the operation. The iterator, `wake` and `uniqueName` are
+// called on its thread, and the iterator first on the thread that starts the operation.
 #pragma once
 
 #include "tamsket/Events.h"
@@ -87,8 +95,9 @@ VK_CONFLICT(kConflictDataless, 0x40000000);   // the contents of an item are els
 
 VK_BEGIN_C
 
-// The client's answer: to an error, and for each record to its conflicts. One that does not fit the
-// conflicts skips the record and ends the operation with kStatusNoValue.
+// The client's answer: to an error, and for each record to its conflicts. After an error only
+// kResolutionSkip goes on. An answer that does not fit the conflicts skips the record and ends the
+// operation with kStatusNoValue.
 typedef uint32_t OperationResolution;
 VK_CONSTANT(OperationResolution, kResolutionNone, 0);
 VK_CONSTANT(OperationResolution, kResolutionSkip, 1);
@@ -114,8 +123,9 @@ typedef struct OperationRecord {
   OperationOptions options;
   BrindaUniStr255 targetName;  // empty: the item keeps its name
 
-  // The library writes what follows, but for the resolution. The nodes are not counted for the
-  // client: retain one to keep it beyond the completion.
+  // The library writes what follows; the resolution is the client's answer, or kResolutionSkip for
+  // a record that could not be worked on. Zero all of it before you use a record again. The nodes
+  // are not counted for the client: retain one to keep it beyond the completion.
   NodeRef originalSourceParent;
   NodeRef resolvedDestination;
   NodeRef targetNode;  // the item at the destination
@@ -161,7 +171,8 @@ typedef struct OperationStatus {
   int64_t fileSystemItemsCompleted;
 } OperationStatus;
 
-// A question, and its answer: the client writes the resolution, then posts the reply.
+// A question, and its answer: the client writes the resolution, then posts the `reply` of the
+// options block (NodeEventPostReply), on any thread. It must do so after NodeCancelOperation, too.
 typedef struct OperationErrorRecord {
   VKStatus error;  // 0 when only conflicts are reported
   OperationType operation;
@@ -176,7 +187,7 @@ typedef struct OperationErrorRecord {
 // What a client and a running operation share.
 typedef struct OperationOptionsBlock {
   void* info;               // the client's own
-  uint8_t cancelled;        // 1 asks the operation to stop
+  uint8_t cancelled;        // 1 asks the operation to stop; must be 0 at the start
   OperationStatus* status;  // the initial status, and where an event's status is copied to
   uint32_t reserved1;
   uint32_t statusInterval;  // the least time between status reports, in sixtieths of a second
@@ -185,7 +196,8 @@ typedef struct OperationOptionsBlock {
   NodeWakeCallback wake;  // called on the operation's thread after each event
   NodeUniqueNameCallback uniqueName;
   void* reserved2;
-  const NodeEventHandlerBlock* handler;  // gets the operation's events when they are dispatched
+  // Gets the operation's events from NodeDispatchEvent. This block is not copied.
+  const NodeEventHandlerBlock* handler;
 } OperationOptionsBlock;
 
 // What merging a folder into the one that is there already would do. Write the size of the
@@ -198,7 +210,7 @@ typedef struct NodeMergeRecord {
   int64_t destinationNewerBytes;
   uint32_t onlyInSourceCount;
   uint32_t onlyInDestinationCount;
-  uint32_t matchedCount;  // files that are the same
+  uint32_t matchedCount;  // files that are the same, and folders that both have
   uint32_t reserved1;
   int64_t matchedBytes;
   uint32_t otherMetadataCount;  // files of the same date that differ otherwise
@@ -265,7 +277,9 @@ typedef struct VKOperationHandlers {
   const void* reserved;
   const OperationStatusBlock* status;
   const VKBlock* completion;
-  const OperationQuestionBlock* providerConflict;  // its records are null
+  // Its records are null. Only kResolutionCancel refuses. Write kStatusCancelled into `error` when
+  // the user does not want to be asked again.
+  const OperationQuestionBlock* providerConflict;
   const OperationQuestionBlock* conflicts;
   const OperationQuestionBlock* error;  // its records are null
   const OperationStepBlock* stepBegan;  // the node is null
@@ -343,7 +357,8 @@ VK_EXPORT VKStatus NodeRequestSuboperationWithStringAndURL(OperationRef operatio
 
 // -- Asking a file provider beforehand
 //
-// Both wait for the provider, which may put questions to the client as an operation does.
+// Both wait for the provider, which may put questions to the client as an operation does. Give them
+// a handler or an event queue: a question that reaches nobody waits until `cancelled` is set.
 // kStatusCancelled when it refuses; 0 without providers.
 
 // The action is made by VKActionCreate (Sources.h).

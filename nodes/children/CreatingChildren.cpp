@@ -103,17 +103,13 @@ class TNewItem {
     ReachedItem folder;
     if (const int32_t status = ReachItemOf(*fFolderRecord, folder)) return status;
 
-    TString name = SlashesToColons(fRequest.name);
-    if (fNames) fNames->SetSeed(name, name);
     TString path;
-    int32_t status;
-    do {
+    const auto tryName = [&](const TString& each) {
+      const TString name = SlashesToColons(each);
       // The helper has every right, and must not be led into another folder.
-      status = Files::IsItemName(name.Utf8()) ? make(*helper, name, path) : kStatusBadName;
-      if (status != kStatusExists || !fNames) break;
-      status = fNames->NextUniqueName(name);
-    } while (status == kStatusOK);
-    if (status != kStatusOK) return status;
+      return Files::IsItemName(name.Utf8()) ? make(*helper, name, path) : kStatusBadName;
+    };
+    if (const int32_t status = MakeUnderFreeName(fRequest.name, Names(), tryName)) return status;
     const auto made = std::make_shared<TFSInfo>();
     if (const int32_t failure = made->Initialize(path.Str().c_str())) return failure;
     record = made;

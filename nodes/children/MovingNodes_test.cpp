@@ -63,8 +63,8 @@ TEST_F(MovingNodes, LocksAreCountedOnTheNewFolders) {
   Folder("to");
   TOperationLockMonitor().Add(file, LockKind::Read, nullptr);
   Move(file, "to/a");
-  EXPECT_FALSE(Node("from")->BeingOperatedOn(/*includeReadersBelow=*/true));
-  EXPECT_TRUE(Node("to")->BeingOperatedOn(/*includeReadersBelow=*/true));
+  EXPECT_FALSE(Node("from")->BeingOperatedOn(/*includeBelow=*/true));
+  EXPECT_TRUE(Node("to")->BeingOperatedOn(/*includeBelow=*/true));
   TOperationLockMonitor().Remove(file, LockKind::Read);
   EXPECT_EQ(TOperationLockMonitor::EntryCount(), 0u);
 }

@@ -34,9 +34,7 @@ std::optional<TProgressInfo> ProgressOfCopy(const TFSInfo& record) {
 TRef<QkDictionaryRef> TNode::CopyInlineProgress() const {
   const TFSInfo::Ptr record = GetFSInfo();
   const TRef<DruvDevice*> device = record->GetDruvDevice();
-  TProgressInfo published;
-  if (!device && TProgressMap::GetProgress(*this, published))
-    return published.CreateProgressDictionary();
-  const auto progress = device ? ProgressOfDevice(*device) : ProgressOfCopy(*record);
+  auto progress = device ? ProgressOfDevice(*device) : TProgressMap::GetProgress(*this);
+  if (!device && !progress) progress = ProgressOfCopy(*record);
   return progress ? progress->CreateProgressDictionary() : nullptr;
 }

@@ -31,13 +31,6 @@ TString KeyOf(const TNode& node) {
   return node.Path();
 }
 
-std::optional<TProgressInfo> Find(const TString& path) {
-  Entries& entries = AllProgress();
-  const std::lock_guard guard(entries.lock);
-  const auto found = entries.byPath.find(path);
-  return found == entries.byPath.end() ? std::nullopt : std::optional(found->second);
-}
-
 }  // namespace
 
 DispatchQueue* TProgressMap::GetProgressDispatchQueue() {
@@ -45,15 +38,15 @@ DispatchQueue* TProgressMap::GetProgressDispatchQueue() {
   return queue;
 }
 
-bool TProgressMap::GetProgress(const TNode& node, TProgressInfo& info) {
-  {
-    Entries& entries = AllProgress();
-    const std::lock_guard guard(entries.lock);
-    if (entries.byPath.empty()) return false;
-  }
-  const std::optional<TProgressInfo> found = Find(KeyOf(node));
-  if (found) info = *found;
-  return found.has_value();
+std::optional<TProgressInfo> TProgressMap::GetProgress(const TNode& node) {
+  Entries& entries = AllProgress();
+  std::unique_lock guard(entries.lock);
+  if (entries.byPath.empty()) return std::nullopt;
+  guard.unlock();
+  const TString path = KeyOf(node);
+  guard.lock();
+  const auto found = entries.byPath.find(path);
+  return found == entries.byPath.end() ? std::nullopt : std::optional(found->second);
 }
 
 bool TProgressMap::AddProgressForPath(const TProgressInfo& info, const TString& path) {
@@ -99,6 +92,6 @@ void TProgressMap::PostProgressChange(const TNodePtr& node) {
 }
 
 void TProgressMap::CancelProgress(const TNode& node, bool byUser) {
-  TProgressInfo info;
-  if (GetProgress(node, info) && info.canceller) info.canceller->CancelTaskForProgress(byUser);
+  const std::optional<TProgressInfo> progress = GetProgress(node);
+  if (progress && progress->canceller) progress->canceller->CancelTaskForProgress(byUser);
 }

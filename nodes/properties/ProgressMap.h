@@ -3,14 +3,15 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "nodes/Node.h"
 #include "nodes/properties/ProgressInfo.h"
 
 class TProgressMap {
  public:
-  // False when nothing is under way for the item.
-  static bool GetProgress(const TNode& node, TProgressInfo& info);
+  // Nothing when nothing is under way for the item.
+  static std::optional<TProgressInfo> GetProgress(const TNode& node);
 
   // False when the path has one already, which stays.
   static bool AddProgressForPath(const TProgressInfo& info, const TString& path);

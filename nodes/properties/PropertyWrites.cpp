@@ -9,7 +9,7 @@
 namespace {
 
 int32_t WriteName(TNode& node, const TPropertyReference& value) {
-  if (node.BeingOperatedOn(/*includeReadersBelow=*/true)) return kStatusBeingOperatedOn;
+  if (node.BeingOperatedOn(/*includeBelow=*/true)) return kStatusBeingOperatedOn;
   const auto [name, status] = value.As<TString>();
   if (status != kStatusOK) return status;
   return node.SetNameAndExtension(name, /*setExtensionHidden=*/false, /*extensionHidden=*/false,

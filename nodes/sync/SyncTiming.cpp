@@ -103,7 +103,7 @@ bool TNode::SynchingSuspended() const {
   return TOperationLockMonitor().Of(*this).fSyncSuspensions != 0;
 }
 
-bool TNode::BeingOperatedOn(bool includeReadersBelow) const {
+bool TNode::BeingOperatedOn(bool includeBelow) const {
   const TOperationLock lock = TOperationLockMonitor().Of(*this);
-  return lock.IsHeld() || (includeReadersBelow && lock.fReadersBelow);
+  return lock.IsHeld() || (includeBelow && lock.fLocksBelow);
 }

@@ -176,7 +176,7 @@ int32_t TNode::VolumeEject() {
   const TNodePtr root = GetVolume(/*byNumber=*/false);
   const Volume volume = GetVolumeInfo();
   if (!root || !volume) return kStatusOK;
-  return root->BeingOperatedOn(/*includeReadersBelow=*/true) ? kStatusLockRefused : volume->Eject();
+  return root->BeingOperatedOn(/*includeBelow=*/true) ? kStatusLockRefused : volume->Eject();
 }
 
 int32_t TNode::VolumeUnmount() {
@@ -185,6 +185,6 @@ int32_t TNode::VolumeUnmount() {
 
   const TNodePtr root = GetVolume(/*byNumber=*/false);
   const Volume volume = GetVolumeInfo();
-  if (!root || !volume || root->BeingOperatedOn(/*includeReadersBelow=*/true)) return kStatusNoItem;
+  if (!root || !volume || root->BeingOperatedOn(/*includeBelow=*/true)) return kStatusNoItem;
   return volume->Unmount();
 }
