@@ -4,6 +4,7 @@
 #include "Storage/StoreDraft.h"
 #include "Storage/WaitingForOthers.h"
 #include "platform/files/FolderChanges.h"
+#include "platform/volumes/Mounts.h"
 
 namespace {
 
@@ -47,6 +48,16 @@ ErrorNumber ReadRecords(int folder, TPropertyRecords& records, StoreFileVersion&
   return isWritten ? kEAGAIN : kEIO;
 }
 
+// Some volumes give an item another number or birth time now and then. A folder that has kept its
+// path is taken for the same there, and one that has another path only by its number.
+bool IsSameFolder(const FileStatus& known, const FileStatus& now, bool hasKeptPath) {
+  if (known.IsSameItem(now)) return true;
+  const MountTable::Ptr mounts = MountTable::current();
+  const Mount* const mount = mounts->mountOf(now);
+  return mount && !mount->keepsIdentities() && known.device == now.device &&
+         now.kind == ItemKind::Folder && (hasKeptPath || known.inode == now.inode);
+}
+
 }  // namespace
 
 TStoreFile::TStoreFile(const TString& folderPath) : fFolderPath(folderPath) {
@@ -56,7 +67,8 @@ TStoreFile::TStoreFile(const TString& folderPath) : fFolderPath(folderPath) {
 
 std::optional<TStoreFile> TStoreFile::MovedTo(const TString& folderPath) const {
   const TStoreFile moved(folderPath);
-  if (fFolder && moved.fFolder && fFolder->IsSameItem(*moved.fFolder)) return moved;
+  if (fFolder && moved.fFolder && IsSameFolder(*fFolder, *moved.fFolder, fFolderPath == folderPath))
+    return moved;
   return std::nullopt;
 }
 
@@ -65,7 +77,7 @@ ErrorNumber TStoreFile::OpenFolder(OpenFile& folder) const {
   if (opened != kNoError) return opened == kENOTDIR ? kENOENT : opened;
   FileStatus status;
   if (const ErrorNumber error = Files::Status(folder.descriptor(), status)) return error;
-  return !fFolder || fFolder->IsSameItem(status) ? kNoError : kENOENT;
+  return !fFolder || IsSameFolder(*fFolder, status, /*hasKeptPath=*/true) ? kNoError : kENOENT;
 }
 
 bool TStoreFile::FolderLacks(const TString& name) const {

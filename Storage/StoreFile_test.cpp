@@ -12,6 +12,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <fstream>
 #include <random>
 #include <thread>
 
@@ -400,6 +401,24 @@ TEST_F(StoreFileAsRoot, KeepsItsRecordsWithoutProc) {
   EXPECT_EQ(store.Flush(), StoreFlush::Written);
   ASSERT_EQ(umount("/proc"), 0);
   EXPECT_EQ(Saved(), "a=1 b=2 c=3 ");
+}
+
+// Its birth time changes when something in it is changed for the first time.
+TEST_F(StoreFileAsRoot, KnowsItsFolderOnAnOverlay) {
+  const MountedVolume volume;
+  for (const char* name : {"lower/d", "upper", "work", "all"})
+    std::filesystem::create_directories(volume.Path(name));
+  std::ofstream(volume.Path("lower/d/a")) << "text";
+  const std::string options = "lowerdir=" + volume.Path("lower") +
+                              ",upperdir=" + volume.Path("upper") +
+                              ",workdir=" + volume.Path("work");
+  if (mount("overlay", volume.Path("all").c_str(), "overlay", 0, options.c_str()) != 0)
+    GTEST_SKIP() << "may not mount an overlay";
+  Store store(volume.Path("all/d"));
+  ASSERT_EQ(chmod(volume.Path("all/d/a").c_str(), 0600), 0);
+  store.Set("a", "1");
+  EXPECT_EQ(store.Flush(), StoreFlush::Written);
+  umount2(volume.Path("all").c_str(), MNT_DETACH);
 }
 
 TEST_F(StoreFileAsRoot, KeepsWhatAKilledWriterSavedInAStickyFolder) {

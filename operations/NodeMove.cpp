@@ -5,6 +5,7 @@
 #include "foundation/Log.h"
 #include "foundation/PathName.h"
 #include "foundation/StatusTranslation.h"
+#include "fsaccess/items/ChildPath.h"
 #include "fsinfo/changes/FileCoordinationRecord.h"
 #include "nodes/Node.h"
 #include "nodes/properties/ProgressMap.h"
@@ -18,42 +19,54 @@
 
 namespace {
 
-// The records that the node has in the store of its folder. They belong to its own name, never to
-// the one that it will get: an item in the new folder may have that name.
+// The store records of a node that moves. They belong to its own name, never to the one that it
+// will get: an item in the new folder may have that name.
 class TStoreRecords {
  public:
-  explicit TStoreRecords(const TNode& node) {
-    const TNodePtr folder = FolderOfRecords(node);
-    if (folder == &node) return;  // its own store moves along
-    fStore = StoreIn(folder, /*create=*/true);
+  explicit TStoreRecords(const TNode& node)
+      : fIsOwn(FolderOfRecords(node) == &node),
+        fStore(StoreIn(FolderOfRecords(node), /*create=*/true)) {
     if (!fStore) return;
     fStore->CatchUpWithFile();  // with what another process has noted
-    fKey = TRecordsInTransit::KeyOf(node);
+    fKey = fIsOwn ? TNode::GetParentKeyName() : TRecordsInTransit::KeyOf(node);
     Read();
   }
 
   // The target is null when the item has no node yet.
-  void MoveTo(const TNodePtr& folder, const TFSInfo& moved, const TNodePtr& target) {
-    if (!fStore) return;
+  void MoveTo(const TNodePtr& folder, const TString& name, const TNodePtr& target) {
+    const TNodePtr keeper = target ? FolderOfRecords(*target) : folder;
+    if (!fStore || (fIsOwn && keeper == target)) return;  // its own store has moved along
     // Unless a new item has taken the old name, what stands there was written during the move.
-    const bool isNameFree = fStore->FolderLacks(fKey);
+    const bool isNameFree = !fIsOwn && fStore->FolderLacks(fKey);
     if (isNameFree) Read();
-    const TNode::Store store = StoreIn(folder, /*create=*/true);
+    const TNode::Store store = StoreIn(keeper, /*create=*/true);
     if (!store) return;
+    if (keeper != target) LeaveOut(store->CopyPropertiesForName(name, /*skipIconPositions=*/true));
     if (target) {
       target->CopyProperties(std::move(fRecords), store);
     } else {
       bool hadComment = false;
       TString comment;
-      store->CopyProperties(fRecords, StoreNameOf(moved), hadComment, comment);
+      store->CopyProperties(fRecords, name, hadComment, comment);
     }
     if (isNameFree) fStore->RemovePropertiesForName(fKey);
   }
 
  private:
-  void Read() { fRecords = fStore->CopyPropertiesForName(fKey, /*skipIconPositions=*/true); }
+  // A first listing of the folder may have cleaned its store once the item had left.
+  void Read() {
+    auto records = fStore->CopyPropertiesForName(fKey, /*skipIconPositions=*/true);
+    if (!records.empty()) fRecords = std::move(records);
+  }
+  // What was noted of the item at its new place is newer.
+  void LeaveOut(const std::vector<TPropertyInfo>& newer) {
+    std::erase_if(fRecords, [&](const TPropertyInfo& record) {
+      return std::ranges::count(newer, record.Code(), &TPropertyInfo::Code) > 0;
+    });
+  }
 
-  TNode::Store fStore;
+  const bool fIsOwn;  // they are in the node's own store, and not in that of its folder
+  const TNode::Store fStore;
   TString fKey;
   std::vector<TPropertyInfo> fRecords;
 };
@@ -69,6 +82,7 @@ class TMove {
  private:
   int32_t RunClaimed(QkURLRef source, ZvFileCoordinator& claim);
   int32_t MoveOnDisk(TString& path);
+  TFSInfo::Ptr FindMoved(const TString& path) const;
   void Follow(const TFSInfo::Ptr& moved, TStoreRecords& records);
   TString NewName() const { return fRecord.TargetName(); }  // empty when it keeps its name
 
@@ -86,6 +100,7 @@ int32_t TMove::Run() {
   const TString folderPath = fFolder->Path();
   const TString sourcePath = fNode->Path();
   if (folderPath.IsEmpty() || sourcePath.IsEmpty()) return kStatusNoPath;
+  if (!FitsPathLimit(folderPath + "/"_qk)) return kStatusPathTooLong;
 
   TRef<ZvURL*> source = ZvURL::fileURL(sourcePath.Held(), fNode->IsContainer());
   const TRef<ZvURL*> target =
@@ -123,18 +138,31 @@ int32_t TMove::RunClaimed(QkURLRef source, ZvFileCoordinator& claim) {
   if (!fNode->GetParent()) return kStatusCancelled;
 
   TStoreRecords records(*fNode);
+  // If the volume has to copy the folder, it copies the files of the stores.
+  for (const TNodePtr& folder : fNode->RecursiveChildrenAndSelf(/*observedOnly=*/false)) {
+    if (const TNode::Store store = StoreInUse(folder)) store->FinishFlushing();
+  }
   TString path;
   if (const int32_t status = MoveOnDisk(path)) return status;
 
-  const auto moved = std::make_shared<TFSInfo>();
-  if (moved->Initialize(path.Str().c_str()) == kStatusOK) {
+  if (const TFSInfo::Ptr moved = FindMoved(path)) {
     Follow(moved, records);
     claim.itemAtURLDidMoveToURL(source, moved->QkURL().get());
   } else {  // it has left already, as from a folder whose items another program picks up
-    fNode->GetParent()->RequestSynchronize(kSyncPopulate);
+    records.MoveTo(fFolder, path.Held()->lastPathComponent(), /*target=*/{});
+    if (const TNodePtr parent = fNode->GetParent()) parent->RequestSynchronize(kSyncPopulate);
     fFolder->RequestSynchronize(kSyncPopulate);
   }
   return kStatusOK;
+}
+
+TFSInfo::Ptr TMove::FindMoved(const TString& path) const {
+  const auto moved = std::make_shared<TFSInfo>();
+  if (moved->Initialize(path.Str().c_str()) == kStatusOK) return moved;
+  // Another program may have renamed the folder meanwhile.
+  if (const TNodePtr above = fFolder->GetParent()) above->HandleSync(kSyncPopulate);
+  const TString now = AppendPath(fFolder->Path(), path.Held()->lastPathComponent());
+  return moved->Initialize(now.Str().c_str()) == kStatusOK ? moved : nullptr;
 }
 
 int32_t TMove::MoveOnDisk(TString& path) {
@@ -162,8 +190,11 @@ int32_t TMove::MoveOnDisk(TString& path) {
 void TMove::Follow(const TFSInfo::Ptr& moved, TStoreRecords& records) {
   // A volume that cannot rename the item has copied it, with all that is in it.
   const bool isCopy = moved->GetObjectIdentifier() != fNode->GetFSInfo()->GetObjectIdentifier();
+  // The name was free, so what stands under it is of an item that is gone.
+  if (const TNode::Store store = StoreIn(fFolder, /*create=*/true))
+    store->RemovePropertiesForName(StoreNameOf(*moved));
   const TNodePtr target = fNode->MoveToParent(fFolder, moved, fEvents);
-  records.MoveTo(fFolder, *moved, target);
+  records.MoveTo(fFolder, StoreNameOf(*moved), target);
   if (target) {
     target->CopyProperties(fRecord.GetPropertyList(), /*notify=*/false);
     if (isCopy) SynchronizeTree(*target);

@@ -50,13 +50,16 @@ class NodeMove : public OperationTest {
 
   // Moves into "to", under the record's target name if it has one.
   int32_t Move(const TNodePtr& node, const std::string& name = "") {
-    OperationRecord& client = Add(node, kOperationMove, Node("to"));
+    return Move(node, name, Node("to"));
+  }
+  int32_t Move(const TNodePtr& node, const std::string& name, const TNodePtr& folder) {
+    OperationRecord& client = Add(node, kOperationMove, folder);
     const TRef<MovingOperation*> operation = MovingOperation::Make(Selector());
     operation->fBeforeFollowing = fBeforeFollowing;
     fRecord = std::make_shared<TOperationRecord>(client);
     fRecord->SetTargetName(Text(name));
     TNodeEventPtrs events;
-    const int32_t status = MoveItemOfNode(node, Node("to"), *fRecord, *operation, events);
+    const int32_t status = MoveItemOfNode(node, folder, *fRecord, *operation, events);
     events.SendNotifications();
     return status;
   }
@@ -106,6 +109,56 @@ TEST_F(NodeMove, TheRecordNamesTheItemsNodeThoughAListingWasQuicker) {
   EXPECT_THAT(Children(Node("to")), ElementsAre("a"));
 }
 
+TEST_F(NodeMove, TakesTheNameOfAnItemThatIsGoneButNotItsComment) {
+  const TNodePtr former = FileNode("to/a");
+  Put(former, prWayfenComment, TString("former"));
+  Children(Node("to"));
+  std::filesystem::remove(At("to/a"));
+  const TNodePtr file = FileNode("from/a");
+  EXPECT_EQ(Move(file), kStatusOK);
+  EXPECT_THAT(Children(Node("to")), ElementsAre("a"));
+  EXPECT_EQ(CommentOf(file), "");
+}
+
+TEST_F(NodeMove, TheCommentArrivesWhateverHappensMeanwhile) {
+  const std::pair<const char*, std::function<void()>> kCases[] = {
+      {"to/a", [&] { Children(Node("from")); }},  // whose first listing cleans its store
+      {"now/b", [&] { std::filesystem::rename(At("to"), At("now")); }},
+  };
+  for (const auto& [place, event] : kCases) {
+    const std::string name = place + std::string_view(place).rfind('/') + 1;
+    const TNodePtr file = FileNode("from/" + name);
+    Put(file, prWayfenComment, TString("mine"));
+    fBeforeFollowing = event;
+    EXPECT_EQ(Move(file), kStatusOK);
+    Sync(Node());
+    EXPECT_EQ(CommentOf(Node(place)), "mine") << place;
+  }
+}
+
+TEST_F(NodeMove, AnItemThatIsPickedUpAtOnceIsNoFailure) {
+  const TNodePtr file = FileNode("from/a");
+  fBeforeFollowing = [&] {
+    std::filesystem::remove(At("to/a"));
+    Sync(Node("from"));
+  };
+  EXPECT_EQ(Move(file), kStatusOK);
+  EXPECT_FALSE(fRecord->GetTargetNode());
+}
+
+// A burn folder keeps its records in its own store, and so does the home folder.
+TEST_F(NodeMove, AFolderThatBecomesABurnFolderTakesNoComment) {
+  const TNodePtr home = TGlobalNodes::HomeNode();
+  Put(home, prWayfenComment, TString("home"));
+  const TNodePtr folder = FolderNode("from/a");
+  Put(folder, prWayfenComment, TString("mine"));
+  EXPECT_EQ(Move(folder, "a.ybbf", home), kStatusOK);
+  EXPECT_EQ(CommentOf(folder), "mine");
+  EXPECT_EQ(CommentOf(home), "home");
+  EXPECT_EQ(Move(folder, "a"), kStatusOK);
+  EXPECT_EQ(CommentOf(folder), "mine");
+}
+
 // -- Deleting
 
 class NodeDelete : public OperationTest {};
@@ -127,10 +180,11 @@ TEST_F(NodeDelete, TakesAFolderWithWhateverIsInIt) {
 TEST_F(NodeDelete, EndsAtTheFirstItemThatStaysWithItsStatus) {
   const TNodePtr folder = FolderNode("f");
   File("f/a.app/Contents/locked");
+  File("f/.VK_Store");  // with the comments of what stays
   SetMode("f/a.app/Contents", 0500);
   Children(folder);
   EXPECT_EQ(DeleteItemOfNode(folder, {}), kStatusAccessDenied);
-  EXPECT_TRUE(Has("f/a.app/Contents/locked"));
+  EXPECT_TRUE(Has("f/a.app/Contents/locked") && Has("f/.VK_Store"));
   EXPECT_FALSE(folder->IsRemoved());
   SetMode("f/a.app/Contents", 0700);
 }
@@ -145,6 +199,15 @@ TEST_F(NodeDeleteAsRoot, SparesWhatIsMountedInside) {
   EXPECT_EQ(DeleteItemOfNode(Node("f"), {}), kStatusBusy);
   EXPECT_TRUE(Has("f/disk/kept"));
   umount2(At("f/disk").c_str(), MNT_DETACH);
+}
+
+TEST_F(NodeDelete, TheNextItemOfTheNameGetsNoOldComment) {
+  for (int round = 0; round < 20; ++round) {
+    const TNodePtr file = FileNode("a");
+    EXPECT_EQ(Get<TString>(file, prWayfenComment).first, "");
+    Put(file, prWayfenComment, TString("old"));
+    EXPECT_EQ(DeleteItemOfNode(file, {}), kStatusOK);
+  }
 }
 
 TEST_F(NodeDelete, AnItemThatIsGoneTakesItsNodeWithIt) {

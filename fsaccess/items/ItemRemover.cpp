@@ -1,14 +1,55 @@
 #include "fsaccess/items/ItemRemover.h"
 
+#include <algorithm>
+#include <functional>
+
 #include "foundation/StatusTranslation.h"
+#include "foundation/StoreNames.h"
 #include "fsaccess/items/ItemLocks.h"
-#include "fsaccess/items/SystemState.h"
 #include "platform/files/CopiedItems.h"
 #include "platform/files/FolderChanges.h"
 #include "platform/files/FolderReader.h"
 #include "platform/files/Processes.h"
 #include "platform/items/ItemTypes.h"
 #include "tamsket/Status.h"
+
+namespace {
+
+bool IsStoreFile(std::string_view name) {
+  return name == kStoreFileName || name == kStoreDraftName;
+}
+
+struct Contents {
+  OpenFile folder;
+  std::vector<FolderEntry> entries;
+};
+
+// An error, too, when another folder has taken the place.
+ErrorNumber Open(const Files::Place& place, const FileStatus& expected, Contents& contents) {
+  if (const ErrorNumber error = Files::OpenFolder(place, Files::Links::RefuseLast, contents.folder))
+    return error;
+  FileStatus opened;
+  if (const ErrorNumber error = Files::Status(contents.folder.descriptor(), opened)) return error;
+  if (!opened.IsSameItem(expected) || opened.isMountPoint) return kEBUSY;
+  return Files::ReadFolder(contents.folder.descriptor(), contents.entries);
+}
+
+// A folder's store is written late, perhaps just after everything else has gone.
+ErrorNumber RemoveEmptied(const Files::Place& place, const FileStatus& status) {
+  ErrorNumber error = Files::RemoveFolder(place);
+  for (int tries = 0; error == kENOTEMPTY && tries < 3; ++tries) {
+    Contents late;
+    if (Open(place, status, late) != kNoError ||
+        !std::ranges::all_of(late.entries, IsStoreFile, &FolderEntry::name))
+      break;
+    for (const FolderEntry& entry : late.entries)
+      Files::Remove({late.folder.descriptor(), entry.name});
+    error = Files::RemoveFolder(place);
+  }
+  return error;
+}
+
+}  // namespace
 
 int32_t ItemRemover::RemoveItem(const Files::Place& place, Options options) {
   return RemoveAt(place, Depth::Item, options);
@@ -54,9 +95,12 @@ int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, 
 
   ErrorNumber error;
   if (status.kind == ItemKind::Folder) {
-    if (depth == Depth::Tree && !RemoveContents(place, status, options)) return kStatusNotDeleted;
-    error = Files::RemoveFolder(place);
-  } else if (options.forceUnlink || name == SystemState::GetPropertyStoreName().Utf8()) {
+    ErrorNumber unread = kNoError;
+    if (depth == Depth::Tree && !RemoveContents(place, status, options, unread))
+      return kStatusNotDeleted;
+    error = depth == Depth::Tree ? RemoveEmptied(place, status) : Files::RemoveFolder(place);
+    if (error == kENOTEMPTY && unread != kNoError) error = unread;
+  } else if (options.forceUnlink || name == kStoreFileName) {
     error = Files::Remove(place, userLock);
   } else {
     error = Files::RemoveUnlessOpen(place, userLock, fOpenFiles);
@@ -65,25 +109,25 @@ int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, 
   return Note(error);
 }
 
-// True also when the folder cannot be read: removing it then tells why it cannot go.
+// True also when the folder cannot be read, since it may be empty.
 bool ItemRemover::RemoveContents(const Files::Place& place, const FileStatus& status,
-                                 Options options) {
-  OpenFile folder;
-  FileStatus opened;
-  std::vector<FolderEntry> entries;
-  if (Files::OpenFolder(place, Files::Links::RefuseLast, folder) != kNoError ||
-      Files::Status(folder.descriptor(), opened) != kNoError || !opened.IsSameItem(status) ||
-      opened.isMountPoint || Files::ReadFolder(folder.descriptor(), entries) != kNoError)
-    return true;
+                                 Options options, ErrorNumber& unread) {
+  Contents contents;
+  unread = Open(place, status, contents);
+  if (unread != kNoError) return true;
 
   bool areAllGone = true;
-  for (const FolderEntry& entry : entries) {
-    const TreePath::Step step(fPath, entry.name);
-    const int32_t result =
-        Remove({folder.descriptor(), entry.name}, entry.name, Depth::Tree, options);
-    if (result == 0 || result == kStatusNotFound) continue;
-    areAllGone = false;
-    if (options.stopAtFailure) break;
+  const auto remove = [&](const std::string& name) {
+    const TreePath::Step step(fPath, name);
+    const int32_t result = Remove({contents.folder.descriptor(), name}, name, Depth::Tree, options);
+    areAllGone = areAllGone && (result == 0 || result == kStatusNotFound);
+  };
+  // The store holds the comments of whatever stays.
+  const auto store =
+      std::ranges::partition(contents.entries, std::not_fn(IsStoreFile), &FolderEntry::name);
+  for (auto entry = contents.entries.begin(); entry != contents.entries.end(); ++entry) {
+    if (!areAllGone && (options.stopAtFailure || entry >= store.begin())) break;
+    remove(entry->name);
   }
   return areAllGone;
 }

@@ -2,8 +2,8 @@
 //
 // What an item is comes from the disk at the moment of its removal. The contents of a folder are
 // reached through its descriptor, so that a symbolic link that takes its place leads nowhere. What
-// is mounted inside is never entered, and what lies deeper than TreePath.h allows stays. One
-// remover serves one removal, on one thread.
+// is mounted inside is never entered, and what lies deeper than TreePath.h allows stays. A folder's
+// store goes only with the folder. One remover serves one removal, on one thread.
 #pragma once
 
 #include <cstdint>
@@ -42,7 +42,8 @@ class ItemRemover {
 
   int32_t RemoveAt(const Files::Place& place, Depth depth, Options options);
   int32_t Remove(const Files::Place& place, const std::string& name, Depth depth, Options options);
-  bool RemoveContents(const Files::Place& place, const FileStatus& status, Options options);
+  bool RemoveContents(const Files::Place& place, const FileStatus& status, Options options,
+                      ErrorNumber& unread);
   int32_t Note(ErrorNumber error);
   int32_t Refuse(ErrorNumber reason);
 

@@ -94,7 +94,7 @@ TEST_F(URLInfoDeleteTest, ATreeGoesWithEveryKindOfItemAndNothingOutsideIt) {
 TEST_F(URLInfoDeleteTest, GoesOnAfterAFailureAndReportsIt) {
   for (const char* name : {"tree/a", "tree/closed/b", "tree/z"}) File(name);
   SetMode("tree/closed", 0300);
-  EXPECT_EQ(Item("tree/closed")->DeleteDeep(true, true), -47);
+  EXPECT_EQ(Item("tree/closed")->DeleteDeep(true, true), kStatusAccessDenied);
   EXPECT_EQ(Item("tree")->DeleteDeep(true, true), -8081);
   EXPECT_TRUE(Has("tree/closed/b"));
   EXPECT_FALSE(Has("tree/a") || Has("tree/z"));

@@ -72,6 +72,7 @@ VK_CONSTANT(VKStatus, kStatusQuotaExceeded, -1425);
 VK_CONSTANT(VKStatus, kStatusNotSupported, -1426);
 VK_CONSTANT(VKStatus, kStatusNoAttribute, -1427);
 VK_CONSTANT(VKStatus, kStatusNoAccessEntry, -1428);
+VK_CONSTANT(VKStatus, kStatusPathTooLong, -2110);    // of an item that is to be moved
 VK_CONSTANT(VKStatus, kStatusIconNotCached, -2583);  // finding it would read the disk
 VK_CONSTANT(VKStatus, kStatusAccessDenied, -5000);
 VK_CONSTANT(VKStatus, kStatusNotAuthenticated, -5023);

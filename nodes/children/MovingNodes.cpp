@@ -13,6 +13,9 @@ TNodePtr TNode::MoveToParent(const TNodePtr& parent, const TFSInfo::Ptr& moved,
   const TNodePtr formerParent = GetParent();
   TChildrenList* const from = formerParent ? formerParent->GetChildrenList() : nullptr;
   TChildrenList* const to = parent->GetChildrenList();
+  // Before the node has the name: a look-up finds only one of two.
+  const TNodePtr quicker = to ? to->Find(*moved) : TNodePtr();
+  RemoveNamesake(parent, moved->Name(), moved->Reading(), quicker.get(), events);
   if (!from || !to) return parent->FindOrCreateChild(moved);
 
   FetchAdditionalPropertiesForSync(moved, /*withProvider=*/false);
@@ -40,7 +43,6 @@ TNodePtr TNode::MoveToParent(const TNodePtr& parent, const TFSInfo::Ptr& moved,
   }
   if (!hasMoved) return parent->FindOrCreateChild(moved);
 
-  RemoveNamesake(parent, moved->Name(), moved->Reading(), this, events);
   TOperationLockMonitor().FollowToParent(self, parent);
   CarryRegistrationsToNewParent();
   RecursiveSyncOfObserveNodes();  // watches go by path

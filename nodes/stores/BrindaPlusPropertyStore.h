@@ -79,6 +79,8 @@ class TBrindaPlusPropertyStore final : public IFolderStore {
   bool HasChangesToWrite() { return IsDirty() && !IsInPackage(); }
   // A store that nobody may write becomes clean all the same, unless it is in a package.
   void FlushChanges() override;
+  // Also waits for a flush that another thread has begun.
+  void FinishFlushing();
 
   // Whether the file could not be read so far, so that records may be missing here.
   bool IsUnread() const { return fIsUnread; }

@@ -136,6 +136,11 @@ void TBrindaPlusPropertyStore::FlushChanges() {
   }
 }
 
+void TBrindaPlusPropertyStore::FinishFlushing() {
+  FlushChanges();
+  const std::unique_lock gate(fFlushGate);
+}
+
 void TBrindaPlusPropertyStore::SyncOutOfProcessChanges() {
   FileTime known = GetProperties().Seen().modified;
   {

@@ -2,8 +2,6 @@
 //
 // Comments and positions are the user's work. None is removed on the word of the graph alone: the
 // disk must say too that there is no such item.
-#include "foundation/Activity.h"
-#include "fsaccess/volumes/VolumeInfo.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "nodes/stores/RecordsInTransit.h"
@@ -26,13 +24,9 @@ void TNode::RemoveExtendedProperties() const {
   if (IsVirtual() || IsVolume()) return;
   const Store store = StoreInUse(FolderOfPosition(*this));
   if (!store) return;
-  DispatchActivity(DispatchQueue::global(DispatchQueue::Priority::Default),
-                   [store, key = GetPropertyStoreKeyName()] {
-                     ExceptionSafeBlock([&] {
-                       if (store->FolderLacks(key) && store->RemovePropertiesForName(key))
-                         TFSVolumeInfo::FlushVolumes(/*force=*/false);
-                     });
-                   });
+  // At once: the next item with this name may come right after.
+  const TString key = GetPropertyStoreKeyName();
+  if (store->FolderLacks(key) && store->RemovePropertiesForName(key)) RequestFlush(*this);
 }
 
 void TNode::ScavengeProperties(bool openOnly) const {
