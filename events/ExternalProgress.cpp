@@ -5,6 +5,7 @@
 #include "foundation/CopyDeep.h"
 #include "foundation/KeyValueObserver.h"
 #include "foundation/Preferences.h"
+#include "fsinfo/providers/ProviderDomains.h"
 #include "nodes/children/ChildrenList.h"
 #include "nodes/properties/ProgressMap.h"
 #include "platform/coordination/Progress.h"
@@ -50,8 +51,9 @@ TProgressInfo Read(const ZvProgress& progress) {
 // named at first, whatever it names later.
 class TFileProgress : public std::enable_shared_from_this<TFileProgress> {
  public:
-  TFileProgress(ZvProgress* progress, QkURLRef url)
-      : fProgress(progress), fURL(url), fPath(url->path()) {}
+  // A placeholder has a file of its own, and shows the progress of the item that it stands for.
+  TFileProgress(ZvProgress* progress, QkURLRef item, QkURLRef file)
+      : fProgress(progress), fURL(file), fPath(item->path()) {}
 
   void Begin() {
     for (ZvString* const key : kObservedKeys) {
@@ -129,14 +131,19 @@ std::unordered_map<ZvProgress*, TFollowed>& AllFollowed() {
 
 ZvProgress::Handler Follow(ZvProgress* progress) {
   const TRef<QkDictionaryRef> info = progress->userInfo();
-  const auto url = qk_cast<QkURLRef>(info->objectForKey(ZvProgressFileURLKey));
-  if (!url || !QkEqual(progress->kind().get(), ZvProgressKindFile) || IsOfPlaceholder(*info, url))
+  auto item = qk_cast<QkURLRef>(info->objectForKey(ZvProgressFileURLKey));
+  auto file = UseStratafileFramework()
+                  ? qk_cast<QkURLRef>(info->objectForKey(ZvProgressPhysicalFileURLKey))
+                  : nullptr;
+  if (!item) item = file;
+  if (!file) file = item;
+  if (!item || !QkEqual(progress->kind().get(), ZvProgressKindFile) || IsOfPlaceholder(*info, item))
     return nullptr;
   progress->acknowledgeWithSuccess(true);
   DispatchQueue* const queue = TProgressMap::GetProgressDispatchQueue();
   TFollowed& followed = AllFollowed()[progress];
   if (followed.subscribers++ == 0) {
-    followed.file = std::make_shared<TFileProgress>(progress, url);
+    followed.file = std::make_shared<TFileProgress>(progress, item, file);
     queue->async([file = followed.file] { file->Begin(); });
   }
   return [progress, queue] {

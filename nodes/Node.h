@@ -251,6 +251,7 @@ class TNode {
   bool IsSynchingAppropriate() const;
   bool SynchingSuspended() const;
   bool BeingOperatedOn(bool includeBelow) const;
+  bool IsInUse() const;  // also below it, but not when items are only added to it
 
   bool IsPopulated() const { return Has(NodeFlag::kPopulated) && IsContainer(); }
   bool IsInitialPopulating() const { return Has(NodeFlag::kInitialPopulating) && IsContainer(); }

@@ -83,6 +83,14 @@ TEST_F(LockManagerTest, AnOperationMayLockInsideItsOwnFolderButNothingTwice) {
   EXPECT_EQ(fOne.AcquireWriteLock(fItem), kStatusOK);
 }
 
+TEST_F(LockManagerTest, AFolderThatOnlyGetsItemsIsNotInUse) {
+  EXPECT_EQ(fOne.AcquireChildWriteLock(fFolder, /*suspendsParent=*/false), kStatusOK);
+  EXPECT_TRUE(fFolder->BeingOperatedOn(/*includeBelow=*/false));
+  EXPECT_FALSE(fFolder->IsInUse());
+  EXPECT_EQ(fOne.AcquireReadLock(fItem), kStatusOK);
+  EXPECT_TRUE(fFolder->IsInUse());
+}
+
 TEST_F(LockManagerTest, SuspendsTheParentUntilAllIsReleased) {
   EXPECT_EQ(fOne.AcquireChildWriteLock(fFolder, /*suspendsParent=*/true), kStatusOK);
   EXPECT_TRUE(fTop->SynchingSuspended());

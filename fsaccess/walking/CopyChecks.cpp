@@ -21,14 +21,14 @@ TCopyChecks::TCopyChecks(const TQkURLInfo::Ptr& source, Options options)
       fIsMerging(fOptions.merge && source->IsDirectory() && !source->IsPackage()),
       fCanMerge(fIsMerging) {}
 
-void TCopyChecks::Check(TQkURLInfo& item, Place place, int64_t size,
+void TCopyChecks::Check(TQkURLInfo& item, bool isInPackage, int64_t size,
                         const TQkURLInfo::Ptr& counterpart) {
-  if (!fOptions.acceptPlaceholders && !place.isInPackage && item.IsLockFile())
+  if (!fOptions.acceptPlaceholders && !isInPackage && item.IsLockFile())
     fConflicts |= kConflictBeingCopied;
   if (item.IsSymbolicLink()) fConflicts |= kConflictSymlinks;
   if (fOptions.reportDataless && item.IsDataless()) fConflicts |= kConflictDataless;
-  CheckRights(item, place.isSource);
-  if (fCanMerge) CheckMerge(item, place, size, counterpart);
+  CheckRights(item);
+  if (fCanMerge) CheckMerge(item, isInPackage, size, counterpart);
 }
 
 // Whether a copy by the acting user can be the same in all.
@@ -38,7 +38,7 @@ bool TCopyChecks::IsOwnItem(TQkURLInfo& item) const {
          (!item.IsDirectory() || item.IsExecutable());
 }
 
-void TCopyChecks::CheckRights(TQkURLInfo& item, bool isSource) {
+void TCopyChecks::CheckRights(TQkURLInfo& item) {
   if (!item.IsReadable() || (item.IsDirectory() && !item.IsExecutable()))
     fConflicts |= kConflictNeedsAuthentication;
   if (!HasAny(fConflicts, kNeedsOwnerRights) && !IsOwnItem(item)) fConflicts |= kNeedsOwnerRights;
@@ -46,7 +46,7 @@ void TCopyChecks::CheckRights(TQkURLInfo& item, bool isSource) {
     // Removing a file takes no right on the file, only on its folder.
     bool isWritable = !item.IsDirectory() || item.IsWritable();
     TQkURLInfo::Ptr parent;
-    if (isSource && item.GetParent(parent) == kStatusOK && parent)
+    if (&item == fSource.get() && item.GetParent(parent) == kStatusOK && parent)
       isWritable = isWritable && parent->IsWritable();
     if (!isWritable) fConflicts |= kConflictNeedsAuthentication;
   }
@@ -59,15 +59,15 @@ void TCopyChecks::CheckRights(TQkURLInfo& item, bool isSource) {
 
 // -- Merging
 
-void TCopyChecks::CheckMerge(TQkURLInfo& item, Place place, int64_t size,
+void TCopyChecks::CheckMerge(TQkURLInfo& item, bool isInPackage, int64_t size,
                              const TQkURLInfo::Ptr& counterpart) {
-  if (place.isSource && counterpart) {
+  if (&item == fSource.get() && counterpart) {
     QkAbsoluteTime checkpoint = 0;
     if (counterpart->IsSuspendedCopyOfSource(fSource, checkpoint)) fCheckpoint = checkpoint;
   }
   if (!counterpart) {
     AddUpToLimit(fMerge.physicalDelta, size);
-    if (place.isInPackage || !item.IsVisible()) return;
+    if (isInPackage || !item.IsVisible()) return;
     ++fMerge.sourceItemsNotInDestinationCount;
     return KeepFirst(fMerge.firstSourceConflictPath, item);
   }

@@ -27,12 +27,6 @@ class TCopyChecks {
     bool exactDates = true;
   };
 
-  // Where an item lies.
-  struct Place {
-    bool isSource = false;  // the root of the walk
-    bool isInPackage = false;
-  };
-
   TCopyChecks(const TQkURLInfo::Ptr& source, Options options);
 
   const Options& Wanted() const { return fOptions; }
@@ -40,7 +34,7 @@ class TCopyChecks {
   bool IsResuming() const { return fCheckpoint.has_value(); }  // an interrupted copy
 
   // The sizes are what the item takes at the destination. The counterpart may be null.
-  void Check(TQkURLInfo& item, Place place, int64_t size, const TQkURLInfo::Ptr& counterpart);
+  void Check(TQkURLInfo& item, bool isInPackage, int64_t size, const TQkURLInfo::Ptr& counterpart);
   void NoteFileSize(int64_t size) { fLargestFile = std::max(fLargestFile, size); }
   void NoteUnmatched(const TQkURLInfo& first, uint32_t count);  // only at the destination
 
@@ -53,8 +47,9 @@ class TCopyChecks {
 
  private:
   bool IsOwnItem(TQkURLInfo& item) const;
-  void CheckRights(TQkURLInfo& item, bool isSource);
-  void CheckMerge(TQkURLInfo& item, Place place, int64_t size, const TQkURLInfo::Ptr& counterpart);
+  void CheckRights(TQkURLInfo& item);
+  void CheckMerge(TQkURLInfo& item, bool isInPackage, int64_t size,
+                  const TQkURLInfo::Ptr& counterpart);
   MergeRemnant RemnantState(const TQkURLInfo& counterpart) const;
 
   const TQkURLInfo::Ptr fSource;

@@ -152,11 +152,9 @@ bool TOperationSizer::ShouldSkip() const {
 void TOperationSizer::Count(const TQkURLInfo::Ptr& item, const TDeepQkURLIterator::Step& step) {
   const bool isClone = step.isKnownClone && fChecks && !fChecks->Wanted().countSeenClones;
   const int64_t size = AccumulateSize(*item, step.isRepeatedHardlink || isClone);
-  const bool isSource = item == fParams.fSource;
   if (fChecks && !(item->IsDirectory() && item->IsTrash())) {
-    const TCopyChecks::Place place = {.isSource = isSource,
-                                      .isInPackage = !isSource && fIterator->IsInPackage()};
-    fChecks->Check(*item, place, size, step.destinationMatch);
+    const bool isInPackage = item != fParams.fSource && fIterator->IsInPackage();
+    fChecks->Check(*item, isInPackage, size, step.destinationMatch);
   }
   if (!fParams.fProgressHandler) return;
   if (item->IsVisible() && !fIterator->IsInPackage())

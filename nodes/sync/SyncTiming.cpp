@@ -107,3 +107,8 @@ bool TNode::BeingOperatedOn(bool includeBelow) const {
   const TOperationLock lock = TOperationLockMonitor().Of(*this);
   return lock.IsHeld() || (includeBelow && lock.fLocksBelow);
 }
+
+bool TNode::IsInUse() const {
+  const TOperationLock lock = TOperationLockMonitor().Of(*this);
+  return lock.fReaders || lock.fWriter || lock.fLocksBelow;
+}
