@@ -72,21 +72,26 @@ class TFileProgress : public std::enable_shared_from_this<TFileProgress> {
     info.canceller = std::make_shared<TExternalOperationCanceller>(fProgress.get());
     if (!TProgressMap::AddProgressForPath(info, fPath))
       return fObservers.clear();  // another is shown for the file
-    TProgressMap::PostProgressChange(TProgressMap::NodeAt(fURL.get()));
+    const TNodePtr node = TProgressMap::NodeAt(fURL.get());
+    fNode = TWeakNodePtr(node);
+    TProgressMap::PostProgressChange(node);
   }
 
   void End() {
-    if (fHasFinished) TProgressMap::PostProgressChange(TProgressMap::NodeAt(fURL.get()));
+    // By now, the record may be that of another.
+    if (fHasFinished) return TProgressMap::PostProgressChange(fNode.Lock());
     if (fObservers.empty()) return;
     fObservers.clear();
-    TProgressMap::UpdateExternalProgress(
-        fPath, fURL.get(), {.state = kNodeInlineProgressEnded, .whole = {.percentage = 100}});
+    Post({.state = kNodeInlineProgressEnded, .whole = {.percentage = 100}});
   }
 
  private:
+  void Post(const TProgressInfo& info) const {
+    TProgressMap::UpdateExternalProgress(fPath, fURL.get(), fNode.Lock(), info);
+  }
   void Update() {
     const TProgressInfo info = Read(*fProgress);
-    TProgressMap::UpdateExternalProgress(fPath, fURL.get(), info);
+    Post(info);
     if (info.state != kNodeInlineProgressEnded) return;
     fHasFinished = true;
     fObservers.clear();  // the file may get the progress of another
@@ -100,8 +105,11 @@ class TFileProgress : public std::enable_shared_from_this<TFileProgress> {
   const TRef<ZvProgress*> fProgress;
   const TRef<QkURLRef> fURL;
   const TString fPath;
-  std::vector<TKeyValueObserver> fObservers;  // for the progress queue
-  bool fHasFinished = false;                  // likewise
+
+  // For the progress queue.
+  std::vector<TKeyValueObserver> fObservers;
+  TWeakNodePtr fNode;  // its path may change
+  bool fHasFinished = false;
 };
 
 // The placeholder of a copy shows the copy, and not the provider's upload of it.

@@ -97,9 +97,15 @@ TEST_F(ExternalProgress, ARenamedFolderIsStillFollowed) {
   const TNodePtr folder = FolderNode("f"), file = FileNode("f/a");
   fClient.Observe(folder);
   Settle();
+  const TRef<ZvProgress*> running = Publish("f/a");
+  EXPECT_TRUE(fClient.WaitFor(kEventChildPropertyChanged, file, prInlineProgress));
   Put(folder, prName, TString("renamed"));
   Sync(folder);
   Settle();
+  fClient.Take();
+  running->unpublish();
+  EXPECT_TRUE(fClient.WaitFor(kEventChildPropertyChanged, file, prInlineProgress));
+
   const TRef<ZvProgress*> progress = Publish("renamed/a");
   progress->setCompletedUnitCount(4);
   EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == 40; }));

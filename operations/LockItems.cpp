@@ -74,7 +74,7 @@ int32_t TOperation::DeleteChildLockItem(const TNodePtr& folder, TOperationRecord
   if (status != kStatusOK) return status;
   fPlaceholders.erase(child);
   TNodeEventPtrs events;
-  child->Remove(/*removeStoreProperties=*/false, &events);
+  child->Remove(/*removeStoreProperties=*/true, &events);
   events.SendNotifications();
   return kStatusOK;
 }

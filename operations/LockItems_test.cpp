@@ -25,6 +25,7 @@ class LockItems : public OperationTest {
 
 TEST_F(LockItems, StandForWhatIsToComeUntilTheyAreDeleted) {
   const TNodePtr source = FileNode("a");
+  Put(source, prWayfenComment, TString("mine"));
   Add(source, kOperationCopy, fFolder);
   const TRef<ScriptedOperation*> operation = Make(Nothing);
   const Record record = operation->FirstRecord();
@@ -42,6 +43,7 @@ TEST_F(LockItems, StandForWhatIsToComeUntilTheyAreDeleted) {
             kStatusOK);
   EXPECT_FALSE(Has("to/a"));
   EXPECT_TRUE(placeholder->IsRemoved());
+  EXPECT_EQ(Get<TString>(FileNode("to/a"), prWayfenComment).first, "");
   operation->Completed();
   fEnd.acquire();
 }

@@ -27,6 +27,9 @@ enum class Step {
 // Several items with one destination are one action.
 using Actions = std::map<std::pair<Step, std::string>, tamsket::Action>;
 
+// The providers' items of the destinations, since many records may have one.
+using Folders = std::unordered_map<TNodePtr, std::optional<tamsket::Item>>;
+
 std::optional<tamsket::Item> ProviderItemOf(const TNodePtr& node) {
   const TRef<YBItem*> item = node ? node->FetchYBItem() : nullptr;
   return item ? std::optional(item->value()) : std::nullopt;
@@ -46,12 +49,13 @@ void Add(Actions& actions, Step step, tamsket::Action::Kind kind, Place item,
   action.destination = destination;
 }
 
-void AddTransfer(Actions& actions, const TOperationRecord& record) {
+void AddTransfer(Actions& actions, Folders& folders, const TOperationRecord& record) {
   using enum tamsket::Action::Kind;
   const TNodePtr source = record.GetSource();
   const TNodePtr folder = record.GetDestination();
   const std::optional<tamsket::Item> item = ProviderItemOf(source);
-  const std::optional<tamsket::Item> to = ProviderItemOf(folder);
+  if (!folders.contains(folder)) folders[folder] = ProviderItemOf(folder);
+  const std::optional<tamsket::Item>& to = folders[folder];
   const bool copies = record.GetRequestedOperation() == kOperationCopy;
   const tamsket::Action::Kind kind = copies ? Copy : Move;
 
@@ -72,12 +76,12 @@ void AddTransfer(Actions& actions, const TOperationRecord& record) {
   }
 }
 
-void AddActionOf(Actions& actions, const TOperationRecord& record) {
+void AddActionOf(Actions& actions, Folders& folders, const TOperationRecord& record) {
   switch (record.GetRequestedOperation()) {
     case kOperationMove:
     case kOperationCopy:
     case kOperationForcedMove:
-      return AddTransfer(actions, record);
+      return AddTransfer(actions, folders, record);
     case kOperationDelete:
       if (const auto item = ProviderItemOf(record.GetSource()))
         Add(actions, Step::Delete, tamsket::Action::Kind::Delete, *item);
@@ -107,14 +111,16 @@ OperationType TypeOf(const tamsket::Action& action) {
 bool TOperation::YBResolveConflics() {
   if (!UseBaylineFramework()) return true;
   Actions actions;
-  ForEachRequestedRecord([&](const Record& record) {
-    if (record->GetResolution() != kResolutionSkip) AddActionOf(actions, *record);
+  Folders folders;
+  const int32_t status = ForEachRequestedRecord([&](const Record& record) {
+    if (CancelRequested()) return kStatusCancelled;
+    if (record->GetResolution() != kResolutionSkip) AddActionOf(actions, folders, *record);
     return kStatusOK;
   });
-  return std::ranges::all_of(actions, [this](const auto& entry) {
-    const tamsket::Action& action = entry.second;
-    return PreflightYBOperationBulk(*YBActionOperation::with(action), TypeOf(action));
-  });
+  return status == kStatusOK && std::ranges::all_of(actions, [this](const auto& entry) {
+           const tamsket::Action& action = entry.second;
+           return PreflightYBOperationBulk(*YBActionOperation::with(action), TypeOf(action));
+         });
 }
 
 bool TOperation::PreflightYBOperationBulk(YBActionOperation& action, OperationType type) {

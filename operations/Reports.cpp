@@ -108,6 +108,8 @@ int32_t TOperation::ReportConflicts() {
 
   // Nothing is done for any record before it is sure that none cancels.
   if (const int32_t status = ForEachRequestedRecord([](const Record& record) {
+        // Whatever the client has written, it is to read that a busy record was skipped.
+        if (record->GetResolution() == kResolutionSkip) record->SetResolution(kResolutionSkip);
         return record->GetResolution() == kResolutionCancel ? kStatusCancelled : kStatusOK;
       }))
     return status;

@@ -13,6 +13,12 @@ int32_t TOperation::StartSubOperations() {
 }
 
 int32_t TOperation::ValidateOperations() {
+  ForEachRecord([this](const Record& record) {
+    if (CancelRequested()) return kStatusCancelled;  // following an alias may take its time
+    record->SetSourceQXFlagsIfNeeded();              // which tell a shared document
+    record->FindSource();
+    return kStatusOK;
+  });
   FlushVolumes(&TOperationRecord::GetSource, /*force=*/true);  // the items' records go along
   return ForEachRecord([this](const Record& record) {
     const int32_t status = Validate(record);
@@ -23,8 +29,6 @@ int32_t TOperation::ValidateOperations() {
 
 int32_t TOperation::Validate(const Record& record) {
   const OperationOptionsBlock* const options = ClientOptions();
-  record->SetSourceQXFlagsIfNeeded();  // which tell a shared document
-  record->FindSource();
   record->SetTargetNameIfNeeded(options ? options->uniqueName : nullptr);
 
   const TNodePtr source = record->GetSource();

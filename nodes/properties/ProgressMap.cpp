@@ -55,7 +55,7 @@ bool TProgressMap::AddProgressForPath(const TProgressInfo& info, const TString& 
   return entries.byPath.emplace(path, info).second;
 }
 
-void TProgressMap::UpdateExternalProgress(const TString& path, QkURLRef url,
+void TProgressMap::UpdateExternalProgress(const TString& path, QkURLRef url, TNodePtr node,
                                           const TProgressInfo& info) {
   const bool hasEnded = info.state == kNodeInlineProgressEnded;
   std::map<TString, TProgressInfo>::node_type ended;  // outlives the lock
@@ -71,7 +71,7 @@ void TProgressMap::UpdateExternalProgress(const TString& path, QkURLRef url,
       if (hasEnded) ended = entries.byPath.extract(found);
     }
   }
-  const TNodePtr node = NodeAt(url);
+  if (!node || node->IsRemoved()) node = NodeAt(url);
   PostProgressChange(node);
   if (node && ended) node->HandleSync(kRefreshRecord);
 }

@@ -15,8 +15,10 @@ class TProgressMap {
 
   // False when the path has one already, which stays.
   static bool AddProgressForPath(const TProgressInfo& info, const TString& path);
-  // Takes over what has changed, and tells the observers of the URL's node. What has ended goes.
-  static void UpdateExternalProgress(const TString& path, QkURLRef url, const TProgressInfo& info);
+  // Takes over what has changed, and tells the observers of the node; without one, those of the
+  // URL's. What has ended goes.
+  static void UpdateExternalProgress(const TString& path, QkURLRef url, TNodePtr node,
+                                     const TProgressInfo& info);
   static void PostProgressChange(const TNodePtr& node);  // which may be null
   // Null also on a server that does not answer: all progress waits for whoever asks it.
   static TNodePtr NodeAt(QkURLRef url);
