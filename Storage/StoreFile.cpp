@@ -48,14 +48,15 @@ ErrorNumber ReadRecords(int folder, TPropertyRecords& records, StoreFileVersion&
   return isWritten ? kEAGAIN : kEIO;
 }
 
-// Some volumes give an item another number or birth time now and then. A folder that has kept its
-// path is taken for the same there, and one that has another path only by its number.
+// Some volumes give an item another number or another birth time now and then. One of the two has
+// to be the old one, and the birth time tells a folder only where it has kept its path.
 bool IsSameFolder(const FileStatus& known, const FileStatus& now, bool hasKeptPath) {
   if (known.IsSameItem(now)) return true;
   const MountTable::Ptr mounts = MountTable::current();
   const Mount* const mount = mounts->mountOf(now);
   return mount && !mount->keepsIdentities() && known.device == now.device &&
-         now.kind == ItemKind::Folder && (hasKeptPath || known.inode == now.inode);
+         now.kind == ItemKind::Folder &&
+         (known.inode == now.inode || (hasKeptPath && known.born && known.born == now.born));
 }
 
 }  // namespace

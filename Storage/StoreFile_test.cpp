@@ -418,6 +418,11 @@ TEST_F(StoreFileAsRoot, KnowsItsFolderOnAnOverlay) {
   ASSERT_EQ(chmod(volume.Path("all/d/a").c_str(), 0600), 0);
   store.Set("a", "1");
   EXPECT_EQ(store.Flush(), StoreFlush::Written);
+
+  std::filesystem::remove_all(volume.Path("all/d"));
+  std::filesystem::create_directory(volume.Path("all/d"));
+  store.Set("a", "2");
+  EXPECT_EQ(store.Flush(), StoreFlush::FolderMoved);
   umount2(volume.Path("all").c_str(), MNT_DETACH);
 }
 

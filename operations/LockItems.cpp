@@ -4,6 +4,7 @@
 #include "fsaccess/items/URLInfo.h"
 #include "nodes/children/Namesake.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
+#include "nodes/stores/StorePlaces.h"
 #include "operations/Operation.h"
 
 namespace {
@@ -31,6 +32,7 @@ int32_t TOperation::CreateNewChildLockItem(const TNodePtr& folder, TOperationRec
   if (!HoldsItems(*folder)) return kStatusNoContainer;
   if (IsMigration(record)) record.SetNeedsAuthentication(true);
 
+  ForgetFormerRecords(folder, SlashesToColons(name));
   const uint64_t reading = TFSInfo::NextReading();
   bool isFinished = false;
   if (const int32_t status =

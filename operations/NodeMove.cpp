@@ -43,6 +43,8 @@ class TStoreRecords {
     if (!store) return;
     if (keeper != target) LeaveOut(store->CopyPropertiesForName(name, /*skipIconPositions=*/true));
     if (target) {
+      // A folder that was a burn folder earlier may still have a comment in its own store.
+      if (keeper == target && !HasComment()) target->RemoveProperty(prWayfenComment);
       target->CopyProperties(std::move(fRecords), store);
     } else {
       bool hadComment = false;
@@ -53,10 +55,9 @@ class TStoreRecords {
   }
 
  private:
-  // A first listing of the folder may have cleaned its store once the item had left.
-  void Read() {
-    auto records = fStore->CopyPropertiesForName(fKey, /*skipIconPositions=*/true);
-    if (!records.empty()) fRecords = std::move(records);
+  void Read() { fRecords = fStore->CopyPropertiesForName(fKey, /*skipIconPositions=*/true); }
+  bool HasComment() const {
+    return std::ranges::count(fRecords, prWayfenComment, &TPropertyInfo::Code) > 0;
   }
   // What was noted of the item at its new place is newer.
   void LeaveOut(const std::vector<TPropertyInfo>& newer) {
@@ -85,6 +86,9 @@ class TMove {
   TFSInfo::Ptr FindMoved(const TString& path) const;
   void Follow(const TFSInfo::Ptr& moved, TStoreRecords& records);
   TString NewName() const { return fRecord.TargetName(); }  // empty when it keeps its name
+  TString TargetName() const {                              // as on the disk
+    return SlashesToColons(NewName().IsEmpty() ? fNode->GetFSInfo()->LogicalName() : NewName());
+  }
 
   const TNodePtr fNode;
   const TNodePtr fFolder;
@@ -96,7 +100,6 @@ class TMove {
 int32_t TMove::Run() {
   if (fNode->GetParent() == fFolder) return kStatusOK;
   if (!TNode::NodesOnSameVolume(fNode, fFolder)) return kStatusNoOperation;
-  const TString name = NewName().IsEmpty() ? fNode->GetFSInfo()->LogicalName() : NewName();
   const TString folderPath = fFolder->Path();
   const TString sourcePath = fNode->Path();
   if (folderPath.IsEmpty() || sourcePath.IsEmpty()) return kStatusNoPath;
@@ -104,7 +107,7 @@ int32_t TMove::Run() {
 
   TRef<ZvURL*> source = ZvURL::fileURL(sourcePath.Held(), fNode->IsContainer());
   const TRef<ZvURL*> target =
-      ZvURL::fileURL(AppendPath(folderPath, SlashesToColons(name)).Held(), fNode->IsContainer());
+      ZvURL::fileURL(AppendPath(folderPath, TargetName()).Held(), fNode->IsContainer());
   const TFileCoordinationRecord record(fOperation.OperationID());
   ZvFileCoordinator& claim = *record.Coordinator();
   if (fOperation.CancelRequested()) return kStatusCancelled;
@@ -137,6 +140,8 @@ int32_t TMove::RunClaimed(QkURLRef source, ZvFileCoordinator& claim) {
   fNode->ReconcileProperties(fresh, fEvents, /*keepProviderItem=*/true);
   if (!fNode->GetParent()) return kStatusCancelled;
 
+  ForgetFormerRecords(fFolder, TargetName());
+  const TRecordsInTransit noCleaning(*fFolder);  // of any store, until the records have arrived
   TStoreRecords records(*fNode);
   // If the volume has to copy the folder, it copies the files of the stores.
   for (const TNodePtr& folder : fNode->RecursiveChildrenAndSelf(/*observedOnly=*/false)) {
@@ -190,9 +195,6 @@ int32_t TMove::MoveOnDisk(TString& path) {
 void TMove::Follow(const TFSInfo::Ptr& moved, TStoreRecords& records) {
   // A volume that cannot rename the item has copied it, with all that is in it.
   const bool isCopy = moved->GetObjectIdentifier() != fNode->GetFSInfo()->GetObjectIdentifier();
-  // The name was free, so what stands under it is of an item that is gone.
-  if (const TNode::Store store = StoreIn(fFolder, /*create=*/true))
-    store->RemovePropertiesForName(StoreNameOf(*moved));
   const TNodePtr target = fNode->MoveToParent(fFolder, moved, fEvents);
   records.MoveTo(fFolder, StoreNameOf(*moved), target);
   if (target) {

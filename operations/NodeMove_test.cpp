@@ -136,6 +136,30 @@ TEST_F(NodeMove, TheCommentArrivesWhateverHappensMeanwhile) {
   }
 }
 
+TEST_F(NodeMove, WhatTheUserNotesDuringTheMoveCounts) {
+  const std::pair<const char*, const char*> kCases[] = {{"from/removed", ""}, {"to/new", "newer"}};
+  for (const auto& [place, comment] : kCases) {
+    const std::string name = place + std::string_view(place).rfind('/') + 1;
+    const TNodePtr file = FileNode("from/" + name);
+    Put(file, prWayfenComment, TString("older"));
+    fBeforeFollowing = [&] {
+      const TNodePtr noted = std::string_view(place).starts_with("to") ? Node(place) : file;
+      Put(noted, prWayfenComment, TString(comment));
+    };
+    EXPECT_EQ(Move(file), kStatusOK);
+    EXPECT_EQ(CommentOf(Node("to/" + name)), comment);
+  }
+}
+
+TEST_F(NodeMove, AnItemThatWasRenamedKeepsItsCommentWhenItsNameIsTaken) {
+  const TNodePtr former = FileNode("to/a");
+  Put(former, prWayfenComment, TString("former"));
+  std::filesystem::rename(At("to/a"), At("to/b"));
+  EXPECT_EQ(Move(FileNode("from/a")), kStatusOK);
+  EXPECT_EQ(CommentOf(Node("to/b")), "former");
+  EXPECT_EQ(CommentOf(Node("to/a")), "");
+}
+
 TEST_F(NodeMove, AnItemThatIsPickedUpAtOnceIsNoFailure) {
   const TNodePtr file = FileNode("from/a");
   fBeforeFollowing = [&] {

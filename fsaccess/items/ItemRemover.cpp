@@ -98,7 +98,8 @@ int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, 
     ErrorNumber unread = kNoError;
     if (depth == Depth::Tree && !RemoveContents(place, status, options, unread))
       return kStatusNotDeleted;
-    error = depth == Depth::Tree ? RemoveEmptied(place, status) : Files::RemoveFolder(place);
+    const bool mayEmpty = depth == Depth::Tree && !fOnly;
+    error = mayEmpty ? RemoveEmptied(place, status) : Files::RemoveFolder(place);
     if (error == kENOTEMPTY && unread != kNoError) error = unread;
   } else if (options.forceUnlink || name == kStoreFileName) {
     error = Files::Remove(place, userLock);

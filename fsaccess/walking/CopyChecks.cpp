@@ -61,6 +61,9 @@ void TCopyChecks::CheckRights(TQkURLInfo& item) {
 
 void TCopyChecks::CheckMerge(TQkURLInfo& item, bool isInPackage, int64_t size,
                              const TQkURLInfo::Ptr& counterpart) {
+  // Another link to a file takes nothing more, and frees nothing more.
+  const bool isSeen = item.IsRepeatedHardlink();
+  if (isSeen) size = 0;
   if (&item == fSource.get() && counterpart) {
     QkAbsoluteTime checkpoint = 0;
     if (counterpart->IsSuspendedCopyOfSource(fSource, checkpoint)) fCheckpoint = checkpoint;
@@ -78,8 +81,10 @@ void TCopyChecks::CheckMerge(TQkURLInfo& item, bool isInPackage, int64_t size,
     return;
   }
   int64_t present = 0;
-  for (QkStringRef key : {kQkURLFileSizeKey, _kQkURLFileSizeOfResourceForkKey})
-    AddUpToLimit(present, std::max<int64_t>(counterpart->GetNumericalProperty(key), 0));
+  for (QkStringRef key : {kQkURLFileSizeKey, _kQkURLFileSizeOfResourceForkKey}) {
+    if (!isSeen)
+      AddUpToLimit(present, std::max<int64_t>(counterpart->GetNumericalProperty(key), 0));
+  }
   int order = 0;
   const bool isSame = item.CompareForMerge(counterpart, order, /*flag=*/false, fOptions.exactDates);
   const MergeMatch match = isSame      ? MergeMatch::Same

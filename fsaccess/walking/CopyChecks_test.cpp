@@ -100,6 +100,13 @@ TEST_F(CopyChecksTest, LinksToOneFileTakeNoSpaceThatIsThereAlready) {
   sizer.SetCopyChecks(&checks);
   sizer.ComputeSizeWithTimeout(0);
   EXPECT_EQ(checks.Merge().physicalDelta, 3);
+  std::filesystem::remove(At("to/a/one"));
+  std::filesystem::remove(At("to/a/two"));
+  TCopyChecks others(source, {.destination = Item("to"), .merge = true});
+  TOperationSizer again({.fSource = source, .fBlockSize = 1, .fRecordHardLinks = true});
+  again.SetCopyChecks(&others);
+  again.ComputeSizeWithTimeout(0);
+  EXPECT_EQ(others.Merge().physicalDelta, 3 + 5);
 }
 
 TEST_F(CopyChecksTest, AFileInTheWayOfAFolderEndsTheMerge) {

@@ -8,6 +8,7 @@
 #include "nodes/Node.h"
 #include "nodes/children/ChildCreator.h"
 #include "nodes/children/Namesake.h"
+#include "nodes/stores/StorePlaces.h"
 #include "nodes/sync/SyncOptions.h"
 #include "platform/files/Files.h"
 
@@ -41,13 +42,17 @@ class TNewItem {
   }
 
  private:
+  const TString& Fresh(const TString& name) const {
+    ForgetFormerRecords(&fFolder, SlashesToColons(name));
+    return name;
+  }
   INameSource* Names() { return fNames ? &*fNames : nullptr; }
 
   int32_t MakeFolder(TFSInfo::Ptr& record) {
     if (fFolderRecord->IsVirtual()) return kStatusNoItem;
     if (fRequest.operation && !fRequest.operation->MayCreateFolder(&fFolder, fRequest.name))
       return kStatusCancelled;
-    const int32_t status = fFolderRecord->CreateDirectory(fRequest.name, Names(), record);
+    const int32_t status = fFolderRecord->CreateDirectory(Fresh(fRequest.name), Names(), record);
     if (status != kStatusAccessDenied) return status;
     return MakeWithHelper(record, [&](IHelper& helper, const TString& name, TString& path) {
       return helper.CreateFolder(fFolderRecord->Path(), name, path);
@@ -57,7 +62,8 @@ class TNewItem {
   int32_t MakeAlias(TFSInfo::Ptr& record) {
     if (fFolderRecord->IsVirtual() || !fRequest.aliasTarget) return kStatusNoItem;
     const TFSInfo::Ptr target = fRequest.aliasTarget->GetFSInfo();
-    const int32_t status = fFolderRecord->SetAlias(target.get(), &fRequest.name, Names(), record);
+    const int32_t status =
+        fFolderRecord->SetAlias(target.get(), &Fresh(fRequest.name), Names(), record);
     if (status != kStatusAccessDenied) return status;
     return MakeWithHelper(record, [&](IHelper& helper, const TString& name, TString& path) {
       return helper.CreateAlias(fFolderRecord->Path(), name, target->Path(), path);
@@ -80,14 +86,14 @@ class TNewItem {
   }
 
   int32_t MakeFile(uint32_t type, TFSInfo::Ptr& record) {
-    return fFolderRecord->CreateFile(fRequest.name + ClippingExtensionForFileType(type), Names(),
-                                     {.type = type, .creator = kCreator, .withResourceFork = true},
-                                     record);
+    return fFolderRecord->CreateFile(
+        Fresh(fRequest.name + ClippingExtensionForFileType(type)), Names(),
+        {.type = type, .creator = kCreator, .withResourceFork = true}, record);
   }
 
   int32_t MakeEmptyFile(TFSInfo::Ptr& record) {
     if (fFolderRecord->IsVirtual()) return kStatusNoItem;
-    return fFolderRecord->CreateFile(fRequest.name, Names(),
+    return fFolderRecord->CreateFile(Fresh(fRequest.name), Names(),
                                      {.type = kTypeOfEmptyFile, .creator = kCreator}, record);
   }
 

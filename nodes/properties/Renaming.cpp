@@ -10,6 +10,7 @@
 #include "nodes/properties/RenameOperation.h"
 #include "nodes/properties/VirtualNames.h"
 #include "nodes/stores/RecordsInTransit.h"
+#include "nodes/stores/StorePlaces.h"
 #include "platform/coordination/FileCoordinator.h"
 #include "platform/sources/QuorvaneClient.h"
 
@@ -61,6 +62,7 @@ class TRename {
     fRecord = fNode.GetFSInfo();  // whoever had the claim before may have renamed the item
     if (const int32_t status = AskRulesForApplications()) return status;
 
+    if (fName != fRecord->Name()) ForgetFormerRecords(fNode.GetParent(), fName);
     const TRecordsInTransit records(fNode);
     TString path;
     int32_t status = RenameAsUser(path);

@@ -39,6 +39,7 @@ class TBrindaPlusPropertyStore final : public IFolderStore {
   // For those who see the folder move: a store writes into no other folder, so it stays dirty while
   // its own is not where it was. A URL of another folder changes nothing.
   void FolderIsNowAt(QkURLRef url);
+  bool IsOfFolderAt(const TString& path) const;
   // Whether the disk says for certain that the folder has no such item, nor a placeholder of one.
   bool FolderLacks(const TString& name) const;
 

@@ -91,6 +91,11 @@ bool TBrindaPlusPropertyStore::HasPersistentStore() {
          !(TQkURLInfo::HasUnifiedVolumeGroup() && folder->IsOnSystemVolume());
 }
 
+bool TBrindaPlusPropertyStore::IsOfFolderAt(const TString& path) const {
+  const auto home = CurrentHome();
+  return home && home->file.MovedTo(path).has_value();
+}
+
 // -- The file
 
 auto TBrindaPlusPropertyStore::HomeToRead() -> std::shared_ptr<const Home> {
@@ -119,6 +124,7 @@ StoreFlush TBrindaPlusPropertyStore::Write() {
   if (!HasPersistentStore()) return StoreFlush::NotWritable;
   const auto home = CurrentHome();
   const std::shared_lock gate(fFlushGate);
+  if (!IsDirty()) return StoreFlush::Written;  // another flush was quicker
   // The folder may have become part of a package, and these get no new files.
   return home->file.Flush(GetProperties(), IsPackageOrInOne(*home->folder)
                                                ? TStoreFile::WhenMissing::LeaveMissing

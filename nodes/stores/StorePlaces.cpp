@@ -6,6 +6,7 @@
 #include "nodes/globals/GlobalNodes.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "nodes/stores/RecordsInTransit.h"
+#include "nodes/sync/SyncOptions.h"
 #include "platform/threads/RunLoop.h"
 
 namespace {
@@ -110,6 +111,20 @@ void MoveStoresAlong(const TNode& moved) {
   }
   // A flush may have missed the folder already.
   if (hasChanges) RequestFlush(moved);
+}
+
+void KeepStoreOf(const TNode& folder, const TFSInfo::Ptr& old, const TFSInfo::Ptr& fresh) {
+  const TNode::Volume volume = folder.GetVolumeInfo();
+  const TNode::Store store = AskVolume(volume, old, /*create=*/false);
+  if (store && store->IsOfFolderAt(folder.Path()))
+    volume->MapExtendedPropertyStore(std::make_shared<ItemRecord>(fresh), store);
+}
+
+void ForgetFormerRecords(const TNodePtr& folder, const TString& name) {
+  const TNode::Store store = StoreIn(folder, /*create=*/true);
+  if (!store || store->CopyPropertiesForName(name, /*skipIconPositions=*/false).empty()) return;
+  folder->HandleSync(kSyncPopulate);
+  if (store->FolderLacks(name)) store->RemovePropertiesForName(name);
 }
 
 // -- Members of the node

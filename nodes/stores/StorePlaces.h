@@ -28,6 +28,14 @@ TNode::Store StoreInUse(const TNodePtr& folder);
 // Tells the stores at and below a folder of its new path, once the records there have it.
 void MoveStoresAlong(const TNode& moved);
 
+// For a folder that its volume has given another identifier (Mount::keepsIdentities): the store
+// goes on under that.
+void KeepStoreOf(const TNode& folder, const TFSInfo::Ptr& old, const TFSInfo::Ptr& fresh);
+
+// Before an item gets a name in a folder: the records of a former item must not become its own. An
+// item that has only been renamed since the last listing keeps them.
+void ForgetFormerRecords(const TNodePtr& folder, const TString& name);
+
 // Has the changed stores written, now or within a few seconds.
 inline void RequestFlush(const TNode& node) {
   node.RequestInternalTask(kTaskFlushVolumes);

@@ -9,6 +9,7 @@
 #include "nodes/children/ChildrenList.h"
 #include "nodes/children/RecordOrder.h"
 #include "nodes/globals/GlobalNodes.h"
+#include "nodes/stores/StorePlaces.h"
 #include "nodes/sync/SyncOptions.h"
 #include "nodes/traits/RegionRestrictions.h"
 #include "platform/sources/ProviderItem.h"
@@ -69,7 +70,10 @@ bool Reconciliation::Run(bool keepProviderItem) {
 
   const bool isOnOtherVolume = fOld->IsContainer() && fNode->GetVRefNum() != formerVolume;
   if (isOnOtherVolume || fOld->IsContainer() != fFresh->IsContainer()) ForgetChildren();
-  if (!fFresh->IsVirtual() && fFresh->IsContainer()) FollowFolder();
+  if (!fFresh->IsVirtual() && fFresh->IsContainer()) {
+    if (Changed(prObjectIdentifier) && fOld->IsContainer()) KeepStoreOf(*fNode, fOld, fFresh);
+    FollowFolder();
+  }
   if (Changed(prModificationDate) && fOld->IsSymlink()) FollowSymlink();
   if (Changed(prOriginatorInfo) && !fFresh->OriginatorInfo()) KeepOriginator();
   if (fFresh->VirtualType() == FSInfoVirtualType::ProviderDomain) RefreshStorageOfDomain();
