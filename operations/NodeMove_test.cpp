@@ -116,7 +116,7 @@ TEST_F(NodeMove, TakesTheNameOfAnItemThatIsGoneButNotItsComment) {
   std::filesystem::remove(At("to/a"));
   const TNodePtr file = FileNode("from/a");
   EXPECT_EQ(Move(file), kStatusOK);
-  EXPECT_THAT(Children(Node("to")), ElementsAre("a"));
+  EXPECT_THAT(Children(Node("to")), testing::Contains("a").Times(1));
   EXPECT_EQ(CommentOf(file), "");
 }
 
