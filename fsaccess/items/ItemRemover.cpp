@@ -24,8 +24,11 @@ struct Contents {
   std::vector<FolderEntry> entries;
 };
 
+// These two stay out of the frames of the recursion, which may be thousands of levels deep.
+
 // An error, too, when another folder has taken the place.
-ErrorNumber Open(const Files::Place& place, const FileStatus& expected, Contents& contents) {
+[[gnu::noinline]] ErrorNumber Open(const Files::Place& place, const FileStatus& expected,
+                                   Contents& contents) {
   if (const ErrorNumber error = Files::OpenFolder(place, Files::Links::RefuseLast, contents.folder))
     return error;
   FileStatus opened;
@@ -35,7 +38,7 @@ ErrorNumber Open(const Files::Place& place, const FileStatus& expected, Contents
 }
 
 // A folder's store is written late, perhaps just after everything else has gone.
-ErrorNumber RemoveEmptied(const Files::Place& place, const FileStatus& status) {
+[[gnu::noinline]] ErrorNumber RemoveEmptied(const Files::Place& place, const FileStatus& status) {
   ErrorNumber error = Files::RemoveFolder(place);
   for (int tries = 0; error == kENOTEMPTY && tries < 3; ++tries) {
     Contents late;
@@ -117,18 +120,16 @@ bool ItemRemover::RemoveContents(const Files::Place& place, const FileStatus& st
   unread = Open(place, status, contents);
   if (unread != kNoError) return true;
 
-  bool areAllGone = true;
-  const auto remove = [&](const std::string& name) {
-    const TreePath::Step step(fPath, name);
-    const int32_t result = Remove({contents.folder.descriptor(), name}, name, Depth::Tree, options);
-    areAllGone = areAllGone && (result == 0 || result == kStatusNotFound);
-  };
   // The store holds the comments of whatever stays.
   const auto store =
       std::ranges::partition(contents.entries, std::not_fn(IsStoreFile), &FolderEntry::name);
+  bool areAllGone = true;
   for (auto entry = contents.entries.begin(); entry != contents.entries.end(); ++entry) {
     if (!areAllGone && (options.stopAtFailure || entry >= store.begin())) break;
-    remove(entry->name);
+    const TreePath::Step step(fPath, entry->name);
+    const int32_t result =
+        Remove({contents.folder.descriptor(), entry->name}, entry->name, Depth::Tree, options);
+    areAllGone = areAllGone && (result == 0 || result == kStatusNotFound);
   }
   return areAllGone;
 }
