@@ -61,9 +61,6 @@ void TCopyChecks::CheckRights(TQkURLInfo& item) {
 
 void TCopyChecks::CheckMerge(TQkURLInfo& item, bool isInPackage, int64_t size,
                              const TQkURLInfo::Ptr& counterpart) {
-  // Another link to a file takes nothing more, and frees nothing more.
-  const bool isSeen = item.IsRepeatedHardlink();
-  if (isSeen) size = 0;
   if (&item == fSource.get() && counterpart) {
     QkAbsoluteTime checkpoint = 0;
     if (counterpart->IsSuspendedCopyOfSource(fSource, checkpoint)) fCheckpoint = checkpoint;
@@ -81,8 +78,8 @@ void TCopyChecks::CheckMerge(TQkURLInfo& item, bool isInPackage, int64_t size,
     return;
   }
   int64_t present = 0;
-  for (QkStringRef key : {kQkURLFileSizeKey, _kQkURLFileSizeOfResourceForkKey}) {
-    if (!isSeen)
+  if (!item.IsRepeatedHardlink()) {  // that frees nothing more
+    for (QkStringRef key : {kQkURLFileSizeKey, _kQkURLFileSizeOfResourceForkKey})
       AddUpToLimit(present, std::max<int64_t>(counterpart->GetNumericalProperty(key), 0));
   }
   int order = 0;

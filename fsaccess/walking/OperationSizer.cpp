@@ -182,6 +182,7 @@ int64_t TOperationSizer::AccumulateSize(TQkURLInfo& item, bool isSeen) {
     if (!isSeen && !item.IsTrash()) ++fTotals.fFolders;
     return 0;
   }
+  if (isSeen) return 0;
 
   _QkURLFilePropertyValues sizes;
   uint64_t known = 0;
@@ -202,7 +203,7 @@ int64_t TOperationSizer::AccumulateSize(TQkURLInfo& item, bool isSeen) {
   }
   if (fork > 0)
     found.Add({.fLogicalBytes = fork, .fPhysicalBytes = Rounded(fork), .fEstimatedBytes = fork});
-  if (!isSeen) fTotals.Add(found);
+  fTotals.Add(found);
   if (fChecks) fChecks->NoteFileSize(std::max(data, fork));
   return found.fPhysicalBytes;
 }

@@ -89,7 +89,7 @@ class TOperationSizer {
   bool SizeNextItem();             // false at the end
   void ReportProgress(bool isFinal) const;
   bool ShouldSkip() const;
-  // Gives what the item takes. The bytes of one that was seen before are no part of the totals.
+  // Gives what the item takes, which is nothing more when it was seen before.
   int64_t AccumulateSize(TQkURLInfo& item, bool isSeen);
   void Count(const TQkURLInfo::Ptr& item, const TDeepQkURLIterator::Step& step);
   int64_t Rounded(int64_t size) const;
