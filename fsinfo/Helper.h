@@ -9,6 +9,12 @@
 #include "foundation/String.h"
 #include "platform/items/URL.h"
 #include "platform/objects/Collections.h"
+#include "tamsket/Status.h"
+
+// What more rights may help against.
+inline bool IsRefusal(int32_t status) {
+  return status == kStatusNotPermitted || status == kStatusAccessDenied;
+}
 
 // One connection, for one thread. Every call returns a status.
 class IHelper {

@@ -66,6 +66,5 @@ int32_t AbortResumableCopy(const TNode& copy) {
   const TString path = copy.Path();
   if (path.IsEmpty()) return kStatusNotFound;
   const int32_t status = helper->AbortResumableCopy(path, /*authenticated=*/false);
-  const bool isRefused = status == kStatusNotPermitted || status == kStatusAccessDenied;
-  return isRefused ? helper->AbortResumableCopy(path, /*authenticated=*/true) : status;
+  return IsRefusal(status) ? helper->AbortResumableCopy(path, /*authenticated=*/true) : status;
 }

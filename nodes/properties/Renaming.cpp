@@ -16,10 +16,6 @@
 
 namespace {
 
-bool IsRefusal(int32_t status) {
-  return status == kStatusNotPermitted || status == kStatusAccessDenied;
-}
-
 // Null when the item cannot be read.
 TFSInfo::Ptr RecordAt(const TString& path) {
   const auto record = std::make_shared<TFSInfo>();
