@@ -2,7 +2,6 @@
 
 #include <unordered_map>
 
-#include "foundation/CopyDeep.h"
 #include "foundation/KeyValueObserver.h"
 #include "foundation/Preferences.h"
 #include "fsinfo/providers/ProviderDomains.h"

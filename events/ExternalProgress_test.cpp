@@ -41,39 +41,44 @@ class ExternalProgress : public GraphTest {
     return obix_cast<ZvNumber>(shown->objectForKey(kNodeInlineProgressPercentageDoneKey))
         ->doubleValue();
   }
+  TNodePtr ObservedFile() {
+    const TNodePtr file = FileNode("a");
+    fClient.Observe(Node());
+    Settle();
+    return file;
+  }
+  void WaitUntilShown(const TNodePtr& file, double percentage) {
+    EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == percentage; }));
+  }
 
   NodeClient fClient;
 };
 
 TEST_F(ExternalProgress, AnItemShowsWhatIsPublishedForItUntilItsEnd) {
-  const TNodePtr file = FileNode("a");
-  fClient.Observe(Node());
-  Settle();
+  const TNodePtr file = ObservedFile();
   const TRef<ZvProgress*> progress = Publish("a");
   EXPECT_TRUE(fClient.WaitFor(kEventChildPropertyChanged, file, prInlineProgress));
   progress->setCompletedUnitCount(5);
-  EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == 50; }));
+  WaitUntilShown(file, 50);
 
   TProgressMap::CancelProgress(*file, /*byUser=*/true);
   EXPECT_TRUE(progress->isCancelled());
   // The progress is removed, though it names another file by now.
   progress->setUserInfoObject(const_cast<QkURL*>(URL("b").get()), ZvProgressFileURLKey);
   progress->unpublish();
-  EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == -1; }));
+  WaitUntilShown(file, -1);
 }
 
 TEST_F(ExternalProgress, OneThatHasFinishedLeavesTheNextAlone) {
-  const TNodePtr file = FileNode("a");
-  fClient.Observe(Node());
-  Settle();
+  const TNodePtr file = ObservedFile();
   const TRef<ZvProgress*> first = Publish("a");
   first->setCompletedUnitCount(5);
-  EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == 50; }));
+  WaitUntilShown(file, 50);
   first->setCompletedUnitCount(10);
-  EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == -1; }));
+  WaitUntilShown(file, -1);
   const TRef<ZvProgress*> second = Publish("a");
   second->setCompletedUnitCount(3);
-  EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == 30; }));
+  WaitUntilShown(file, 30);
   first->unpublish();
   WaitForPublishing();
   EXPECT_EQ(Percentage(file), 30);
@@ -81,12 +86,10 @@ TEST_F(ExternalProgress, OneThatHasFinishedLeavesTheNextAlone) {
 }
 
 TEST_F(ExternalProgress, SubscribingAgainLosesNothing) {
-  const TNodePtr file = FileNode("a");
-  fClient.Observe(Node());
-  Settle();
+  const TNodePtr file = ObservedFile();
   const TRef<ZvProgress*> progress = Publish("a");
   progress->setCompletedUnitCount(4);
-  EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == 40; }));
+  WaitUntilShown(file, 40);
   SubscribeToPublishedProgress(*Node());
   WaitForPublishing();
   EXPECT_EQ(Percentage(file), 40);
@@ -108,7 +111,7 @@ TEST_F(ExternalProgress, ARenamedFolderIsStillFollowed) {
 
   const TRef<ZvProgress*> progress = Publish("renamed/a");
   progress->setCompletedUnitCount(4);
-  EXPECT_TRUE(fClient.WaitUntil([&] { return Percentage(file) == 40; }));
+  WaitUntilShown(file, 40);
   progress->unpublish();
 }
 

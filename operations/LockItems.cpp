@@ -40,7 +40,7 @@ int32_t TOperation::CreateNewChildLockItem(const TNodePtr& folder, TOperationRec
     return status;
   const TNodePtr made = child;
   TNodeEventPtrs events;
-  RemoveNamesake(folder, made->Name(), reading, /*owner=*/made.get(), events);
+  RemoveNamesake(folder, made->Name(), reading, /*owner=*/nullptr, events);
   events.SendNotifications();
   const std::vector<TPropertyInfo> records = StoreRecordsOf(*source);
   folder->AddChild(child, records, record.GetPropertyList());
