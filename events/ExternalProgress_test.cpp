@@ -115,6 +115,20 @@ TEST_F(ExternalProgress, ARenamedFolderIsStillFollowed) {
   progress->unpublish();
 }
 
+TEST_F(ExternalProgress, AFolderThatWasRenamedBetweenTwoObserversIsFollowed) {
+  const TNodePtr folder = FolderNode("f"), file = FileNode("f/a");
+  fClient.Observe(folder);
+  Settle();
+  fClient.StopObserving(folder);
+  Put(folder, prName, TString("renamed"));
+  fClient.Observe(folder);
+  Settle();
+  const TRef<ZvProgress*> progress = Publish("renamed/a");
+  progress->setCompletedUnitCount(4);
+  WaitUntilShown(file, 40);
+  progress->unpublish();
+}
+
 TEST_F(ExternalProgress, AFolderThatIsNoLongerObservedIsNotFollowed) {
   const TNodePtr file = FileNode("a");
   const TNodePtr folder = Node();

@@ -103,10 +103,7 @@ void ObserveLibraryCollection(const TNodePtr& container) {
 void StartSources(const TNodePtr& node) {
   const Kind kind = node->VirtualType();
   ICloudObservers* const observers = gCloudObservers;
-  if (kind == Kind::None) {
-    SubscribeToPublishedProgress(*node);
-    FetchProviderItem(*node);
-  }
+  if (kind == Kind::None) FetchProviderItem(*node);
   // LATER(searches): start the query of discovered tags for the container of all tags.
   if (kind == Kind::ProviderDomains && observers) ObserveProviders(node, *observers);
   if (kind == Kind::MediaDevices && observers) ObserveDevices(node, *observers);
@@ -116,6 +113,8 @@ void StartSources(const TNodePtr& node) {
 // What may have been refused, or have run out, is tried again for every new observer.
 void RenewSources(const TNodePtr& node, ExternalRegistration& state) {
   const Kind kind = node->VirtualType();
+  // By path, which may have changed while nobody observed the folder.
+  if (kind == Kind::None) SubscribeToPublishedProgress(*node);
   if (kind == Kind::None && node->IsContainer() && node->FSNotificationsSupported() &&
       !state.fSubscribedForFSNotification.exchange(true))
     node->GetChildrenList()->SubscribeWithKQueue();

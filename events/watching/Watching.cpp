@@ -58,8 +58,8 @@ void UpdateWatchesNow(const TNodePtr& folder) {
   const TNodeWatches::Paths old = watches.Update([&] { return WantedWatches(*folder); });
   const TNodeWatches::Paths now = watches.Held();
   if (!now.tree.IsEmpty() && now.tree != old.tree) RenewSizesOfTree(folder);
-  if (now.folder.IsEmpty() || now.folder == old.folder) return;
-  if (!old.folder.IsEmpty()) ForgetAsTargetsOfSymlinks(folder->CopyChildren());
+  if (old.folder.IsEmpty() || now.folder.IsEmpty() || now.folder == old.folder) return;
+  ForgetAsTargetsOfSymlinks(folder->CopyChildren());
   const std::atomic<bool>& sourcesRun = folder->GetExternalRegistration().fSourcesRun;
   if (!sourcesRun) return;
   SubscribeToPublishedProgress(*folder);  // which goes by path, too
