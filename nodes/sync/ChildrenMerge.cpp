@@ -256,8 +256,9 @@ void ChildrenMerge::Apply(const TNodePtrs& candidates) {
   TNode::DiscardCandidates(change.refused);
   fAdded = std::move(change.added);
   fRemoved = std::move(change.removed);
-  // Asked only now: another listing may be the first, whose end tells of all children at once.
-  const bool isQuiet = IsQuiet() || !fContainer->IsPopulated();
+  // Asked only now: another listing may be the first, whose end tells of all children at once. And
+  // if this is the first, a client may have iterated the children already.
+  const bool isQuiet = HasAny(fOptions, kSyncForce) || !fContainer->IsPopulated();
   for (const TNodePtr& child : isQuiet ? TNodePtrs() : fAdded) {
     if (child->GetParent() == fContainer) fEvents.AddEvent(fContainer, kEventChildAdded, child);
   }

@@ -109,6 +109,19 @@ TEST_F(ChildrenMerge, AFolderThatIsObservedAndIteratedAtOnceAnnouncesNoChild) {
   for (const SeenEvent& event : client.Take()) EXPECT_NE(event.kind, kEventChildAdded) << event;
 }
 
+TEST_F(ChildrenMerge, WhatTheFirstListingAddsAfterAnIteratorIsAnnounced) {
+  const TNodePtr folder = FolderNode("new");
+  bool isFirst = false;
+  const NodeRequestOptions options = folder->HandleSyncStarted(kSyncPopulate, isFirst);
+  EXPECT_TRUE(isFirst);
+  EXPECT_THAT(Children(folder), IsEmpty());
+  File("new/a");
+  TNodeEventPtrs events;
+  folder->SynchronizeChildren(options, events);
+  EXPECT_EQ(std::ranges::count(events.Entries(), kEventChildAdded, &TNodeEventPtrs::Entry::kind),
+            1);
+}
+
 TEST_F(ChildrenMerge, AFolderThatNobodyObservesIsNotListed) {
   Populate({});
   File("f/a");

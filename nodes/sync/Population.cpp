@@ -107,13 +107,18 @@ NodeRequestOptions TNode::HandleSyncStarted(NodeRequestOptions options, bool& st
 }
 
 void TNode::HandleSyncCompleted(NodeRequestOptions options) {
-  if (!HasAny(options, kSyncReportCompletion | kSyncForce)) return;
+  const bool reports = HasAny(options, kSyncReportCompletion | kSyncForce);
+  // A run that a client waits for may end before the one that began first. The client then has the
+  // children, and hears of what that one still adds.
+  const bool isQuicker = HasAny(options, kSyncPopulate) && !HasAny(options, kSyncRecordOnly) &&
+                         IsInitialPopulating() && !Has(NodeFlag::kListingFailed);
+  if (!reports && !isQuicker) return;
   if (GetFSInfo()->IsDatalessNow() || WaitsForLibraries(*this)) return;
   {
     const StRegistrationLock lock;
     if (!Set(NodeFlag::kPopulated)) ClearInitialPopulationDeferred();
   }
-  SendNotification(kEventSyncCompleted, this);
+  if (reports) SendNotification(kEventSyncCompleted, this);
 }
 
 int64_t TNode::GetChildrenCount() const {
