@@ -23,7 +23,12 @@ bool IsOfKindOnDisk(const TNode& node) {
   return item.kind != ItemKind::Link && record->IsContainer() == (item.kind == ItemKind::Folder);
 }
 
-// Moves `node` from a folder to its child.
+// A listing may just have removed the node, because another item has its name by now.
+int32_t StatusOfMissing(const TNode& node) {
+  return node.IsRemoved() ? kStatusNoItem : kStatusNoPath;
+}
+
+// Moves `node` from a folder to its child. kStatusNoItem asks for another walk from the top.
 int32_t StepDown(TNodePtr& node, const TString& name, bool isLast, NodeRequestOptions options) {
   if (HasAny(options, kLookupSyncsMountFolders) &&
       MountTable::current()->holdsMountPoints(node->Path().Utf8()))
@@ -41,15 +46,23 @@ int32_t StepDown(TNodePtr& node, const TString& name, bool isLast, NodeRequestOp
   if (HasAny(options, kLookupSyncsEveryFolder)) node->HandleSync(kSyncByClient | kSyncPopulate);
 
   const bool resync = isLast && HasAny(options, kLookupSyncsResult);
-  node = node->FindChild(name, resync, /*doNotProbe=*/false);
-  if (!node) return kStatusNoPath;
+  const TNodePtr folder = node;
+  node = folder->FindChild(name, resync, /*doNotProbe=*/false);
+  if (!node) return StatusOfMissing(*folder);
 
   if (const TFSInfo::Ptr record = node->GetFSInfo(); record->Has(RecordFlag::kMountTrigger)) {
     if (const int32_t status = record->TriggerMount()) return status;
     node->HandleSync(kSyncRecordOnly);
   } else if (checks && !(isLast ? node->ValidateURL() : IsOfKindOnDisk(*node))) {
     node->HandleSync(kSyncRecordOnly);
-    if (!node->ValidateURL()) return kStatusNoPath;
+    if (!node->ValidateURL()) return StatusOfMissing(*node);
+  }
+  return kStatusOK;
+}
+
+int32_t WalkDown(TNodePtr& node, const TPathName& names, NodeRequestOptions options) {
+  for (const TString& name : names) {
+    if (const int32_t status = StepDown(node, name, &name == &names.back(), options)) return status;
   }
   return kStatusOK;
 }
@@ -139,15 +152,15 @@ TNodePtr FindNetworkItem(const TFSInfo& record) {
 
 int32_t TNode::GetNodeFromPath(const TString& path, TNodePtr& node, NodeRequestOptions options) {
   // Walked from the top, a relative path would name another item than its caller means.
-  node = path.BeginsWith("/"_qk) ? TGlobalNodes::BootNode() : TNodePtr();
-  if (!node) return kStatusNoPath;
-
+  const TNodePtr top = path.BeginsWith("/"_qk) ? TGlobalNodes::BootNode() : TNodePtr();
   const TPathName names(path);
-  for (const TString& name : names) {
-    if (const int32_t status = StepDown(node, name, &name == &names.back(), options)) return status;
+  int32_t status = kStatusNoItem;
+  for (int tries = 3; tries > 0 && status == kStatusNoItem; --tries) {
+    node = top;
+    status = node ? WalkDown(node, names, options) : kStatusNoPath;
   }
-  node->OpenVKStoreIfPossible();
-  return kStatusOK;
+  if (status == kStatusOK) node->OpenVKStoreIfPossible();
+  return status == kStatusNoItem ? kStatusNoPath : status;
 }
 
 int32_t TNode::GetNodeFromURL(QkURLRef url, TNodePtr& node, NodeRequestOptions options) {
