@@ -10,6 +10,7 @@
 
 #include "tamsket/PropertyValues.h"
 
+enum class FileOperationMask : uint32_t {};
 enum class NodeNotificationOptions : uint32_t {};
 enum class NodeRequestOptions : uint32_t {};
 enum class NodeVKStoreStatus : uint32_t {};
@@ -18,7 +19,7 @@ enum class OperationOptions : uint32_t {};
 using VKSablewickFlags = NodeCloudStatus;
 
 template <class T>
-concept OptionSet =
+concept OptionSet = std::same_as<T, FileOperationMask> ||
     std::same_as<T, NodeNotificationOptions> || std::same_as<T, NodeRequestOptions> ||
     std::same_as<T, NodeVKStoreStatus> || std::same_as<T, VKSablewickFlags> ||
     std::same_as<T, OperationConflict> || std::same_as<T, OperationOptions>;

@@ -38,6 +38,8 @@ class IHelper {
   virtual int32_t CreateIconFile(const TString& folder, bool isVolume) = 0;
   virtual int32_t RemoveIconFile(const TString& folder, const TString& iconFile) = 0;
   virtual int32_t RepairTrash(const TString& path) = 0;  // gives it back to the user
+  // Deletes what was put into a trash folder before the date.
+  virtual int32_t RemoveTrashItemsOlderThanDate(const TString& trash, QkAbsoluteTime date) = 0;
   // Deletes what a copy that was interrupted has left, and will not go on with.
   virtual int32_t AbortResumableCopy(const TString& path, bool authenticated) = 0;
 };

@@ -17,6 +17,9 @@ class FakeHelper : public IHelper {
   int32_t CreateIconFile(const TString&, bool) override { return Refuse(); }
   int32_t RemoveIconFile(const TString&, const TString&) override { return Refuse(); }
   int32_t RepairTrash(const TString&) override { return Refuse(); }
+  int32_t RemoveTrashItemsOlderThanDate(const TString&, QkAbsoluteTime) override {
+    return Refuse();
+  }
   int32_t AbortResumableCopy(const TString&, bool) override { return Refuse(); }
 
  private:

@@ -54,9 +54,10 @@ inline bool InterceptCalls(const std::vector<uint32_t>& numbers, const std::func
     if (answer.error == kLetCallPass) answer.flags = SECCOMP_USER_NOTIF_FLAG_CONTINUE;
     ioctl(listener, SECCOMP_IOCTL_NOTIF_SEND, &answer);
   }
+  // Even its end makes calls, which nobody answers any more.
+  if (listener >= 0) close(listener);
   worker.join();
   close(done);
-  if (listener >= 0) close(listener);
   return listener >= 0;
 }
 

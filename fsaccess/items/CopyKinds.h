@@ -16,14 +16,6 @@ enum class CopyOperationKind : int32_t {
   Sizing = 6,            // nothing is copied
 };
 
-// The kind again, as bits that the writer of a copy hands down.
-enum CopyOptions : uint32_t {
-  kCopyKeepsExactPermissions = 1,
-  kCopyIsRestore = 2,
-  kCopyIsOfBackupSet = 4,
-  kCopyIsBackup = 8,
-};
-
 // When the contents of a file may be read.
 enum class EProtectionClass : uint8_t {
   None = 0,

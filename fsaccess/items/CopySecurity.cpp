@@ -4,8 +4,6 @@
 
 #include "fsaccess/items/CopyAccessEntries.h"
 #include "fsaccess/items/SystemState.h"
-#include "platform/files/FileStatus.h"
-#include "platform/files/Files.h"
 
 namespace {
 
@@ -50,19 +48,4 @@ TRef<QkFileSecurityRef> SecurityForCopy(const QkFileSecurity& source,
     if (SystemState::GetUserID() != 0) copy->clearOwner();
   }
   return copy;
-}
-
-void RestoreSetIDBits(const QkFileSecurity& source, const Files::Place& copy,
-                      QkFileSecurity& wanted) {
-  wanted.clearSetIDBits();
-  const mode_t bits = source.mode.value_or(0) & (S_ISUID | S_ISGID);
-  FileStatus now;
-  if (!bits || !wanted.mode || Files::Status(copy, now) != kNoError) return;
-  if (source.owner != wanted.owner.value_or(now.owner) ||
-      source.group != wanted.group.value_or(now.group))
-    return;
-  // Named, so that the bits are left out after all if the two cannot be given.
-  wanted.owner = source.owner;
-  wanted.group = source.group;
-  *wanted.mode |= bits;
 }

@@ -15,8 +15,3 @@ struct CopySecurityRules {
 
 TRef<QkFileSecurityRef> SecurityForCopy(const QkFileSecurity& source,
                                         const CopySecurityRules& rules);
-
-// Lets a copy run as its owner and group where its source does, provided that it will have both of
-// the source's when it is given the wanted security.
-void RestoreSetIDBits(const QkFileSecurity& source, const Files::Place& copy,
-                      QkFileSecurity& wanted);

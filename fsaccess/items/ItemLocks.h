@@ -36,11 +36,10 @@ class StLocksLifted {
   StLocksLifted& operator=(const StLocksLifted&) = delete;
 
   int32_t Status() const { return fStatus; }
-  void ItemMovedTo(const Files::Place& place) { fPlace = place; }
   void ItemIsGone() { fLocks = {}; }
 
  private:
-  Files::Place fPlace;
+  const Files::Place fPlace;
   ImmutableAndAppendFlags fLocks;
   const int32_t fStatus;
 };

@@ -6,10 +6,10 @@
 #include "foundation/StatusTranslation.h"
 #include "foundation/StoreNames.h"
 #include "fsaccess/items/ItemLocks.h"
-#include "platform/files/CopiedItems.h"
 #include "platform/files/FolderChanges.h"
 #include "platform/files/FolderReader.h"
 #include "platform/files/Processes.h"
+#include "platform/files/RemovableItems.h"
 #include "platform/items/ItemTypes.h"
 #include "tamsket/Status.h"
 
@@ -78,7 +78,8 @@ int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, 
   if (const ErrorNumber error = fReader.read(place, status, kStatusFacts | kAttributeFacts, facts))
     return Note(error);
   if (status.isMountPoint) return depth == Depth::Tree ? Refuse(kEBUSY) : Note(kEBUSY);
-  if (fOnly && !fOnly->has(fPath, status)) return Refuse(kEBUSY);
+  if (fOnly && !fOnly->has(fPath.text(), status))
+    return fOnly->isLeftOut(fPath.text()) ? kStatusNotDeleted : Refuse(kEBUSY);
 
   if (depth == Depth::Tree) {
     const TRef<ZvString*> text = ZvString::withFileName(name);

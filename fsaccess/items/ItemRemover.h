@@ -14,7 +14,7 @@
 #include "platform/files/TreePath.h"
 #include "platform/items/ItemReader.h"
 
-class CopiedItems;
+class RemovableItems;
 
 class ItemRemover {
  public:
@@ -25,8 +25,8 @@ class ItemRemover {
     bool stopAtFailure = false;
   };
 
-  // With the items that a move has copied, whatever is not among them stays.
-  explicit ItemRemover(const CopiedItems* only = nullptr) : fOnly(only) {}
+  // Whatever is not among the items stays. That is no error (FirstError) for what is left out.
+  explicit ItemRemover(const RemovableItems* only = nullptr) : fOnly(only) {}
 
   // Anything but a folder with contents.
   int32_t RemoveItem(const Files::Place& place, Options options);
@@ -47,7 +47,7 @@ class ItemRemover {
   int32_t Note(ErrorNumber error);
   int32_t Refuse(ErrorNumber reason);
 
-  const CopiedItems* const fOnly;
+  const RemovableItems* const fOnly;
   ItemReader fReader;
   OpenFileList fOpenFiles;
   TreePath fPath;

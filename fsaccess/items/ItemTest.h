@@ -26,6 +26,10 @@ class ItemTest : public testing::Test, protected TemporaryFolder {
 
   std::string At(const std::string& name) const { return name[0] == '/' ? name : Path(name); }
 
+  bool Has(const std::string& name) const {
+    return std::filesystem::exists(std::filesystem::symlink_status(At(name)));
+  }
+
   // A fresh record, of the test's folder without a name. The item need not exist.
   Ptr Item(const std::string& name = "") const {
     const Ptr item = Unbound();

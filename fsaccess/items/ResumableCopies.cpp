@@ -35,7 +35,7 @@ bool TQkURLInfo::EnableResumableCopies() {
 }
 
 bool AreResumableCopiesActive() {
-  return TQkURLInfo::EnableResumableCopies() && IsRunningInWayfen();
+  return TQkURLInfo::EnableResumableCopies() && (gIsHelperProgram || IsRunningInWayfen());
 }
 
 double CheckPointInterval() {
@@ -75,7 +75,8 @@ int32_t TQkURLInfo::CheckPointIfNeeded(QkAbsoluteTime time) {
   if (const int32_t status =
           Open(OpenFlags::Read, Symlinks::RefuseLast, nullptr, false, false, false))
     return status;
-  const ErrorNumber error = Files::Sync(fFile.fDescriptor);
+  // A folder's own sync says nothing of the files in it.
+  const ErrorNumber error = Files::SyncVolume(fFile.fDescriptor);
   if (error == kNoError) WriteXattrNumber(fFile.fDescriptor, CheckPointXattrName(), time);
   const int32_t ofClosing = fFile.Close();
   return error ? TranslatePOSIXError(error, PathAsCStr()) : ofClosing;

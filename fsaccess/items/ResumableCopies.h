@@ -13,12 +13,17 @@
 // Older copies have the first two under their flagged names. Any thread may call.
 #pragma once
 
+#include <atomic>
+
 #include "platform/metadata/MetadataKeys.h"
 #include "platform/objects/String.h"
 
 class TQkURLInfo;
 
-// Only the file browser resumes copies.
+// LATER(helper program): set this when it starts.
+inline std::atomic<bool> gIsHelperProgram = false;
+
+// Only the file browser resumes copies, and the helper program for it.
 bool AreResumableCopiesActive();
 double CheckPointInterval();  // in seconds
 

@@ -49,15 +49,13 @@ TEST_F(ResumableCopiesTest, OtherProgramsNeedTheVolumeToo) {
   EXPECT_FALSE(IsSuspended(fSource));
 }
 
-TEST_F(ResumableCopiesTest, ACheckpointIsWrittenToTheFileItselfOrNotAtAll) {
+TEST_F(ResumableCopiesTest, ALinkTakesNoCheckpoint) {
   MakeLink("link", "copy");
   EXPECT_NE(Item("link")->CheckPointIfNeeded(5), 0);
   EXPECT_EQ(Attribute("copy", CheckPointXattrName()), "none");
   EXPECT_EQ(fCopy->CheckPointIfNeeded(5), 0);
   EXPECT_EQ(Item("link")->RemoveCheckPointAttributes(), 0);
   EXPECT_EQ(ReadXattrNumber<double>(Path("copy"), CheckPointXattrName()), 5);
-  // Files that the machine makes up cannot be brought to any disk.
-  EXPECT_EQ(Item("/proc/self/status")->CheckPointIfNeeded(5), -50);
 }
 
 TEST_F(ResumableCopiesTest, TheMarkerOfAnotherMachineNamesNoSource) {

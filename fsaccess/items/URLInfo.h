@@ -203,8 +203,10 @@ class TQkURLInfo : public SystemState, public TagEncoding, public CopyAccessEntr
   bool IsAnyUserSpecialFolder();
   bool IsBusyApplication();
   int32_t XjRegister();
+  // The path of the data that an application made from a template keeps outside itself, or null.
+  // Ask for it while the application is there, and delete the data when that is gone.
   TRef<QkStringRef> ContainerURLForTemplateApplication();
-  int32_t DeleteContainerForTemplateApplication();
+  static int32_t DeleteContainerForTemplateApplication(QkStringRef path);
   static QkBundleRef TamsketBundle();
   static TString LocalizedStringWithFileName(QkStringRef key, QkURLRef url);
   static int32_t FindFolder(int16_t vRefNum, uint32_t folderType, bool create, Ptr& folder);
@@ -247,20 +249,9 @@ class TQkURLInfo : public SystemState, public TagEncoding, public CopyAccessEntr
   int32_t SetIsSystemLocked(bool locked);
   int32_t SetResourceProperties(QkDictionaryRef values);  // 0 also when access is denied
 
-  // -- Moving, linking and renaming
+  // -- Moving and renaming
 
-  // A move replaces a file of that name. The locks of the item and of the folder that it leaves are
-  // lifted for the work and set again, also on failure; an item without any gets those of `source`.
-  // `out` is empty after a failure.
-  int32_t LinkOrMoveObject(const Ptr& folder, const TString& name, bool move, Ptr& out,
-                           const Ptr& source) const;
-  int32_t MoveObject(const Ptr& folder, const TString& name, Ptr& out, const Ptr& source) const {
-    return LinkOrMoveObject(folder, name, true, out, source);
-  }
-  int32_t LinkObject(const Ptr& folder, const TString& name, Ptr& out, const Ptr& source) const {
-    return LinkOrMoveObject(folder, name, false, out, source);
-  }
-  // These never replace an item. Without a new name the item keeps its own. To another volume it is
+  // Neither replaces an item. Without a new name the item keeps its own. To another volume it is
   // copied and then deleted; when that fails, the copy stays beside what is left of it.
   int32_t MoveAndRenameTo(const Ptr& folder, const TString* newName, Ptr& out) const;
   static ErrorNumber RenameWithoutReplacing(const TString& from, const TString& to);
@@ -278,8 +269,6 @@ class TQkURLInfo : public SystemState, public TagEncoding, public CopyAccessEntr
   // `out` is usable also after a failure, and then open to the owner alone.
   int32_t CopySecurityForCopy(CopyOperationKind kind, TRef<QkFileSecurityRef>& out, bool forWriting,
                               bool keepACL, bool addBackupGuard);
-  // Gives a finished copy the permissions of its source.
-  int32_t StripCopyACE(const Ptr& source, bool preserveOwnership, QkMutableDictionaryRef pending);
   // With `pending` the security is added there, for the caller to write. 0 when access is denied.
   int32_t SetFileSecurityRef(QkFileSecurityRef security, bool preserveOwnership,
                              QkMutableDictionaryRef pending);
@@ -297,30 +286,13 @@ class TQkURLInfo : public SystemState, public TagEncoding, public CopyAccessEntr
   static bool XattrValuesEqual(const char* a, const char* b, QkStringRef name, int options);
   static std::optional<std::set<TString>> CopyXattrNamesForCompare(const char* path);
   bool XattrsEqual(const TQkURLInfo& other, bool flag) const;
-  // What a copy takes along. Returns whether the item has any attributes at all.
-  bool CopyExtendedAttributes(std::vector<std::string>& names, std::vector<TRef<QkDataRef>>& values,
-                              CopyOperationKind kind, bool showCompression, bool separateQuarantine,
-                              bool intoBackup) const;
-  // Attributes that cannot be written are left out, but for a second fork: that is an error.
-  int32_t SetExtendedAttributes(const std::vector<std::string>& names,
-                                const std::vector<TRef<QkDataRef>>& values, bool removeWayfenInfo);
-  static int32_t SetExtendedAttributes(const TFileDescriptor& file,
-                                       const std::vector<std::string>& names,
-                                       const std::vector<TRef<QkDataRef>>& values,
-                                       bool removeWayfenInfo);
-  void StripXAttrsNotInSet(const std::vector<std::string>& names);
   static const TString& QuarantineEAName();
 
-  // -- Whole files, links, clones. The options are CopyOptions. A copy replaces nothing, and leaves
-  // `out` empty when it fails.
+  // -- The open file, extents and clones
 
-  int32_t CopyUsingCopyFile(bool clone, const Ptr& folder, const TString& name, uint32_t options,
-                            Ptr& out) const;
-  int32_t CopySymlinkFile(const Ptr& folder, const TString& name, uint32_t options, Ptr& out);
   int32_t Open(OpenFlags flags, Symlinks symlinks, QkFileSecurityRef security, bool noCache,
                bool withSecurity, bool refetch);
   void Close();
-  void SetDataForkEmpty();
   TFileDescriptor& File() { return fFile; }
 
   std::vector<TExtent> GetExtentsList() const;
@@ -373,8 +345,6 @@ class TQkURLInfo : public SystemState, public TagEncoding, public CopyAccessEntr
   // -1, 0 or 1: whether this item is older or newer. The other may be null.
   int CheckDestinationModificationDates(const TQkURLInfo* other, bool exact) const;
   bool CompareForMerge(const Ptr& other, int& result, bool flag, bool exact);
-  bool SecurityEqual(const TQkURLInfo& other) const;
-  bool CompareForBackupFullCloneLink(const Ptr& other) const;
   static bool CanPreserveDatesExactly(const Ptr& source, const Ptr& destination);
 
   // Where the item lies below a folder, and the item that lies there below another.
@@ -424,8 +394,6 @@ class TQkURLInfo : public SystemState, public TagEncoding, public CopyAccessEntr
                     TQkURLInfo& out) const;
   int32_t CreateChild(ItemKind kind, TString name, INameSource* names, QkFileSecurityRef security,
                       bool withSecurity, Ptr& out) const;
-  int32_t CopyFileTo(const Files::Place& to, bool clone, uint32_t options) const;
-  int32_t CopyLinkTo(const Files::Place& to, uint32_t options) const;
 
   TRef<QkURLRef> fURL;
   ItemRoute fRoute;

@@ -66,8 +66,7 @@ TRef<QkStringRef> TQkURLInfo::ContainerURLForTemplateApplication() {
   return AppendPath(library->path(), inLibrary).Held();
 }
 
-int32_t TQkURLInfo::DeleteContainerForTemplateApplication() {
-  const TRef<QkStringRef> path = ContainerURLForTemplateApplication();
+int32_t TQkURLInfo::DeleteContainerForTemplateApplication(QkStringRef path) {
   if (!path) return 0;
   const TRef<ZvString*> name = path->lastPathComponent();
   LogAboutContainer(QkLogLevel::Default, "Found container for deletion with template app %@", name);

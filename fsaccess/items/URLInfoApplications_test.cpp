@@ -29,7 +29,9 @@ TEST_F(URLInfoApplicationsTest, ATemplateApplicationDeletesOnlyItsOwnContainer) 
     EXPECT_FALSE(TemplateApplication("host"_qk, none)->ContainerURLForTemplateApplication());
     EXPECT_FALSE(TemplateApplication(none, "own"_qk)->ContainerURLForTemplateApplication());
   }
-  EXPECT_EQ(TemplateApplication("host"_qk, "own"_qk)->DeleteContainerForTemplateApplication(), 0);
+  const auto container =
+      TemplateApplication("host"_qk, "own"_qk)->ContainerURLForTemplateApplication();
+  EXPECT_EQ(TQkURLInfo::DeleteContainerForTemplateApplication(container.get()), 0);
   EXPECT_FALSE(fHome.Has(containers + "own"));
   EXPECT_TRUE(fHome.Has(containers + "other/file"));
 }

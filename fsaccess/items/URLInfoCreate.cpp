@@ -1,6 +1,7 @@
 // New files and folders.
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/items/ChildPath.h"
+#include "fsaccess/items/ItemRemover.h"
 #include "fsaccess/items/NameSource.h"
 #include "fsaccess/items/URLInfo.h"
 #include "platform/files/FolderChanges.h"
@@ -54,8 +55,10 @@ int32_t TQkURLInfo::MakeChild(const TString& name,
 
   // The new item is read through the folder too: its path may lead elsewhere by now.
   ItemFacts facts;
-  if (const ErrorNumber error = ItemReader().read(place, KeysOfFetch(true).facts(), facts))
+  if (const ErrorNumber error = ItemReader().read(place, KeysOfFetch(true).facts(), facts)) {
+    ItemRemover().RemoveItem(place, {.forceUnlink = true});  // or nobody would know of it
     return TranslatePOSIXError(error, place.path());
+  }
   const TRef<ZvURL*> url = ZvURL::fileURL(ChildPath(Path(), name).Held(), false);
   url->knownValues().keepFacts(facts, 0);
   return out.Initialize(Route().below(), url.get(), /*fetch=*/true, /*full=*/true);

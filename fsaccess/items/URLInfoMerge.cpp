@@ -29,16 +29,6 @@ bool TQkURLInfo::CompareForMerge(const Ptr& other, int& result, bool flag, bool 
   return !IsLocalVolume() || !other->IsLocalVolume() || XattrsEqual(*other, flag);
 }
 
-bool TQkURLInfo::SecurityEqual(const TQkURLInfo& other) const {
-  const TRef<QkFileSecurityRef> a = CopySecurity();
-  const TRef<QkFileSecurityRef> b = other.CopySecurity();
-  return a && b && a->owner == b->owner && a->group == b->group && a->mode == b->mode;
-}
-
-bool TQkURLInfo::CompareForBackupFullCloneLink(const Ptr& other) const {
-  return other && SecurityEqual(*other) && XattrsEqual(*other, false);
-}
-
 bool TQkURLInfo::CanPreserveDatesExactly(const Ptr& source, const Ptr& destination) {
   constexpr uint16_t kExactIdentifier = 25461;  // "cu"
   constexpr uint16_t kExactSignature = 16964;   // "BD"

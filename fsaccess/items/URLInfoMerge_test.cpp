@@ -29,9 +29,6 @@ TEST_F(URLInfoMergeTest, ItemsMatchByDateSizeAndAttributes) {
   EXPECT_FALSE(source->CompareForMerge(FileOfDate("longer", 10, "abc"), order, false, true));
   const Ptr same = FileOfDate("same", 10, "ab");
   EXPECT_TRUE(source->CompareForMerge(same, order, false, true));
-  EXPECT_TRUE(source->CompareForBackupFullCloneLink(same));
-  SetMode("same", 0700);
-  EXPECT_FALSE(source->CompareForBackupFullCloneLink(Item("same")));
   SetAttribute("same", "colour", "blue");
   EXPECT_FALSE(source->CompareForMerge(same, order, false, true));
 }

@@ -1,4 +1,4 @@
-// Moving, linking and renaming.
+// Moving and renaming.
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/items/ChildPath.h"
 #include "fsaccess/items/ItemRemover.h"
@@ -15,28 +15,6 @@ std::string FolderOf(const Files::Place& place) {
   if (place.isInFolder()) return Files::DescriptorPath(place.folder()) + "/.";
   const std::string path = place.path();
   return path.substr(0, path.rfind('/') + 1) + ".";
-}
-
-int32_t LinkOrMove(const TQkURLInfo& item, const Files::Place& to, bool move,
-                   const TQkURLInfo* source) {
-  ReachedItem reached;
-  if (const int32_t status = item.Reach(reached)) return status;
-  const Files::Place from = reached.place();
-  const std::string folder = FolderOf(from);
-  ImmutableAndAppendFlags ofItem;
-  ImmutableAndAppendFlags ofFolder;
-  ReadLocks(from, ofItem);
-  if (source && !ofItem.Any()) ofItem = source->GetImmutableAndAppendFlags().value;
-  if (move) ReadLocks(folder, ofFolder);
-
-  StLocksLifted itemLocks(from, ofItem);
-  if (itemLocks.Status() != 0) return itemLocks.Status();
-  const StLocksLifted folderLocks(folder, ofFolder);
-  if (folderLocks.Status() != 0) return folderLocks.Status();
-
-  const ErrorNumber error = (move ? Files::Rename : Files::MakeHardLink)(from, to);
-  if (move && error == kNoError) itemLocks.ItemMovedTo(to);
-  return TranslatePOSIXError(error, item.PathAsCStr());
 }
 
 // For a folder that cannot be opened. syncfs takes any descriptor on the volume.
@@ -86,22 +64,6 @@ ErrorNumber MoveWithoutReplacing(const Files::Place& from, const Files::Place& t
 }
 
 }  // namespace
-
-int32_t TQkURLInfo::LinkOrMoveObject(const Ptr& folder, const TString& name, bool move, Ptr& out,
-                                     const Ptr& source) const {
-  const TRef<QkURLRef> to = CreateURLAppendingNameToDirectoryURL(
-      folder ? folder->URL() : nullptr, name, GetBooleanProperty(kQkURLIsDirectoryKey));
-  int32_t status = CheckPath();
-  OpenFile held;
-  if (status == 0) status = to ? folder->ReachAsFolder(held) : kStatusNoPath;
-  if (status == 0) status = LinkOrMove(*this, {held.descriptor(), name.Str()}, move, source.get());
-  if (status != 0) {
-    out.reset();
-    return status;
-  }
-  if (!out) out = std::make_shared<TQkURLInfo>();
-  return out->Initialize(folder->Route().below(), to.get(), false, false);
-}
 
 int32_t TQkURLInfo::MoveAndRenameTo(const Ptr& folder, const TString* newName, Ptr& out) const {
   const TString from = Path();

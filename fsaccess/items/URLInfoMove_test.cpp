@@ -12,13 +12,6 @@
 
 namespace {
 
-// Without flags, libc uses the older call where the machine has one.
-constexpr std::initializer_list<uint32_t> kRenameCalls = {
-#ifdef SYS_renameat
-    SYS_renameat,
-#endif
-    SYS_renameat2};
-
 class URLInfoMoveTest : public ItemTest {
  protected:
   int32_t Rename(const std::string& from, const TString& to, const std::string& folder = "") {
@@ -70,57 +63,6 @@ TEST_F(URLInfoMoveTest, ANameThatAppearsMeanwhileIsNotReplaced) {
     ASSERT_NE(isMade, isMoved);
     std::filesystem::remove(to);
   }
-}
-
-TEST_F(URLInfoMoveTest, LocksAreLiftedForAMoveAndSetAgain) {
-  const Ptr file = File("from/a");  // knows of no lock
-  Lock("from/a");
-  Lock("from");
-  EXPECT_EQ(Rename("from/a", "b"), -5000);
-
-  EXPECT_EQ(file->MoveObject(Item("missing"), "a", fOut, nullptr), -43);
-  EXPECT_EQ(fOut, nullptr);
-  EXPECT_EQ(file->MoveObject(Item(), "..", fOut, nullptr), -8060);
-  EXPECT_TRUE(IsLocked("from/a") && IsLocked("from"));
-
-  ASSERT_EQ(file->MoveObject(Item(), "b", fOut, nullptr), 0);
-  EXPECT_EQ(fOut->Name(), "b");
-  EXPECT_TRUE(fOut->IsUserImmutable() && IsLocked("from"));
-  EXPECT_FALSE(Has("from/a"));
-}
-
-TEST_F(URLInfoMoveTest, TheFolderThatWasUnlockedIsLockedAgainThoughItWasSwapped) {
-  if (!CanInterceptCalls()) GTEST_SKIP() << "no seccomp filters here";
-  const Ptr file = File("home/from/a"), to = Folder("to");
-  Folder("outside/from");
-  Lock("home/from");
-  const auto swap = [&] {
-    rename(Path("home").c_str(), Path("aside").c_str());
-    MakeLink("home", "outside");
-    return kLetCallPass;
-  };
-  bool isSwapped = false;
-  InterceptCalls(
-      kRenameCalls, [&] { return std::exchange(isSwapped, true) ? kLetCallPass : swap(); },
-      [&] { EXPECT_EQ(file->MoveObject(to, "a", fOut, nullptr), 0); });
-  EXPECT_TRUE(IsLocked("aside/from"));
-  EXPECT_FALSE(IsLocked("outside/from"));
-}
-
-TEST_F(URLInfoMoveTest, AMoveReplacesAFileUnlessThatIsLocked) {
-  File("old", "old");
-  File("kept", "kept");
-  Lock("kept");
-  EXPECT_EQ(File("new", "new")->MoveObject(Item(), "kept", fOut, nullptr), -5000);
-  EXPECT_EQ(Item("new")->MoveObject(Item(), "old", fOut, nullptr), 0);
-  EXPECT_EQ(Read("old") + Read("kept"), "newkept");
-}
-
-TEST_F(URLInfoMoveTest, ALinkGetsTheLocksOfItsSource) {
-  File("source");
-  Lock("source");
-  ASSERT_EQ(File("temporary")->LinkObject(Item(), "link", fOut, Item("source")), 0);
-  EXPECT_TRUE(fOut->IsUserImmutable() && fOut->IsHardlink());
 }
 
 // -- To another volume
@@ -283,14 +225,6 @@ TEST_F(URLInfoMoveAsRoot, AFolderWithAVolumeInsideStays) {
   EXPECT_TRUE(std::filesystem::is_empty(other.Path()));
   EXPECT_FALSE(Has("tree/inside/moved"));
   umount2(inside.c_str(), MNT_DETACH);
-}
-
-TEST_F(URLInfoMoveAsRoot, TheLocksOfTheMachineAreLiftedToo) {
-  if (File("a")->SetIsSystemLocked(true) != 0) GTEST_SKIP() << "may not lock";
-  EXPECT_EQ(Item("a")->MoveObject(Item(), "b", fOut, nullptr), 0);
-  EXPECT_TRUE(StatusOf("b").isImmutable);
-  EXPECT_EQ(Item("b")->Delete(false, true), -5000);
-  EXPECT_EQ(Item("b")->Delete(true, true), 0);
 }
 
 }  // namespace

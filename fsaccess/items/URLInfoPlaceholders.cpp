@@ -55,7 +55,11 @@ int32_t TQkURLInfo::CreateLockFile(const Ptr& source, const TString* name,
   if (status != 0) return status;
   status = MarkAsPlaceholder(*file, *source, GetZeroCreationDate(),
                              ZvData::with(WayfenInfoWith(kLockFileType, kLockFileCreator)));
-  if (status == 0) out = std::move(file);
+  if (status == 0) {
+    out = std::move(file);
+  } else {
+    file->Delete(/*clearLocks=*/false, /*forceUnlink=*/true);
+  }
   return status;
 }
 
@@ -70,7 +74,10 @@ int32_t TQkURLInfo::CreateLockDirectory(const Ptr& source, const TString* name,
   int32_t status = CreateDirectory(wanted, nullptr, security, withSecurity, folder);
   if (status == 0)
     status = MarkAsPlaceholder(*folder, *source, GetMagicBusyCreationDate(), nullptr);
-  if (status != 0) return status;
+  if (status != 0) {
+    if (folder) folder->Delete(/*clearLocks=*/false, /*forceUnlink=*/false);
+    return status;
+  }
 
   ReachedItem reached;
   if (markResumable && AreResumableCopiesActive() && !HardwareID().IsEmpty() &&

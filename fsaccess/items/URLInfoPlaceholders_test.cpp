@@ -63,8 +63,6 @@ TEST_F(URLInfoPlaceholdersAsRoot, AVolumeWithoutAttributesHasPlaceholdersAndLock
   if (!plain.IsMounted()) GTEST_SKIP() << "may not mount";
   ASSERT_EQ(MakeLockFile("a", plain.Path()), 0);
   EXPECT_TRUE(Item(plain.Path("a"))->IsLockFile());
-  EXPECT_EQ(fOut->SetExtendedAttributes({}, {}, true), 0);
-  EXPECT_FALSE(Item(plain.Path("a"))->IsLockFile());
   Lock(plain.Path("a"));
   EXPECT_EQ(fOut->Delete(false, true), -5000);
   EXPECT_EQ(fOut->Delete(true, true), 0);

@@ -18,14 +18,6 @@ TRef<QkFileSecurityRef> CurrentSecurity(const ReachedItem& item) {
   return Files::ReadSecurity(item.place(), *security) == kNoError ? security : nullptr;
 }
 
-// The source's mode means what it says only beside the source's list.
-void GiveAccessList(const QkFileSecurity& source, const ReachedItem& copy) {
-  if (!source.accessList) return;
-  const TRef<QkFileSecurityRef> onlyList = QkFileSecurity::make();
-  onlyList->accessList = source.accessList;
-  Files::ApplySecurity(copy.item.descriptor(), copy.status, *onlyList);
-}
-
 // The form is chosen by the item that is opened here. The listing may have seen a folder where a
 // program stands now, and a folder's mode could make that set-group-ID.
 int32_t GiveSecurityOfFolder(const Files::Place& place, const QkFileSecurity& ofFolder) {
@@ -91,25 +83,6 @@ int32_t TQkURLInfo::SetPermissions(QkFileSecurityRef security) {
   if (const int32_t status = Reach(item)) return status;
   if (QkEqual(CurrentSecurity(item).get(), security)) return 0;
   return WriteValue(kQkURLFileSecurityKey, security);
-}
-
-// The disk never holds the copy entry: what let the copy be filled was its mode.
-int32_t TQkURLInfo::StripCopyACE(const Ptr& source, bool preserveOwnership,
-                                 QkMutableDictionaryRef pending) {
-  const TRef<QkFileSecurityRef> original = source ? source->CopySecurity() : nullptr;
-  if (!original) return 0;
-  ReachedItem copy;
-  if (const int32_t status = Reach(copy)) return status;
-  GiveAccessList(*original, copy);
-  const TRef<QkFileSecurityRef> wanted = CurrentSecurity(copy);
-  if (!wanted) return 0;
-  if (wanted->accessList != original->accessList) original->dropAccessList();
-
-  wanted->mode = original->mode;
-  wanted->owner = preserveOwnership ? original->owner : std::nullopt;
-  wanted->group = preserveOwnership ? original->group : std::nullopt;
-  RestoreSetIDBits(*original, copy.place(), *wanted);
-  return SetFileSecurityRef(wanted.get(), preserveOwnership, pending);
 }
 
 // -- For a whole tree

@@ -5,7 +5,6 @@
 
 #include "fsaccess/items/CopySecurity.h"
 #include "fsaccess/items/ItemTest.h"
-#include "tests/MountedVolume.h"
 #include "tests/SampleAccessList.h"
 
 namespace {
@@ -80,26 +79,6 @@ TEST_F(URLInfoSecurityTest, CopiesAddAndRemoveTheirOwnEntries) {
   EXPECT_EQ(SecurityForCopy(*special, {})->orderedList, AccessList());
 }
 
-TEST_F(URLInfoSecurityTest, AFinishedCopyGetsTheModeAndTheListOfItsSource) {
-  File("source");
-  GiveList("source");
-  SetMode("source", 04560);
-  const Ptr copy = File("copy");
-  const auto pending = ZvMutableDictionary::withCapacity(1);
-  ASSERT_EQ(copy->StripCopyACE(Item("source"), false, pending.get()), 0);
-  ASSERT_EQ(copy->SetResourceProperties(pending.get()), 0);
-  EXPECT_TRUE(QkEqual(Item("copy")->CopySecurity().get(), Item("source")->CopySecurity().get()));
-}
-
-TEST_F(URLInfoSecurityTest, TheCopyOfAnothersProgramDoesNotRunAsTheCopier) {
-  const Ptr program = Item("/usr/bin/passwd");
-  if (program->GetMode() != 04755) GTEST_SKIP() << "no such program of root's";
-  for (const bool preserveOwnership : {false, true}) {
-    ASSERT_EQ(File("copy")->StripCopyACE(program, preserveOwnership, nullptr), 0);
-    EXPECT_EQ(ModeOf("copy"), 0755u);
-  }
-}
-
 TEST_F(URLInfoSecurityTest, ATreeGetsThePermissionsOfItsRootAndNothingOutsideDoes) {
   for (const char* name : {"outside", "tree/folder/locked", "tree/program"}) File(name);
   Folder("tree/a.app/inner.app");
@@ -140,29 +119,6 @@ TEST_F(URLInfoSecurityTest, AProgramThatTakesAFoldersPlaceDoesNotBecomeSetGroupI
   intruder.request_stop();
   intruder.join();
   EXPECT_EQ(ModeOf(swapped) & S_ISGID, 0u);
-}
-
-using URLInfoSecurityAsRoot = URLInfoSecurityTest;
-
-TEST_F(URLInfoSecurityAsRoot, AVolumeWithoutListsGetsTheModeWithoutTheList) {
-  const MountedVolume plain(MountedVolume::WithoutAttributes{});
-  if (!plain.IsMounted()) GTEST_SKIP() << "may not mount";
-  File("source");
-  GiveList("source");
-  EXPECT_EQ(File(plain.Path("copy"))->StripCopyACE(Item("source"), true, nullptr), 0);
-  EXPECT_EQ(ModeOf(plain.Path("copy")), 0700u);
-}
-
-TEST_F(URLInfoSecurityAsRoot, AProgramRunsAsItsOwnerOnlyWhereThatIsKept) {
-  if (geteuid() != 0) GTEST_SKIP() << "needs root";
-  File("source");
-  ASSERT_EQ(chown(Path("source").c_str(), 1, 1), 0);
-  SetMode("source", 06755);
-  ASSERT_EQ(File("taken")->StripCopyACE(Item("source"), false, nullptr), 0);
-  ASSERT_EQ(File("kept")->StripCopyACE(Item("source"), true, nullptr), 0);
-  EXPECT_EQ(ModeOf("taken"), 0755u);
-  EXPECT_EQ(ModeOf("kept"), 06755u);
-  EXPECT_EQ(StatusOf("kept").owner, 1u);
 }
 
 }  // namespace

@@ -49,8 +49,7 @@ class URLInfoSwapsTest : public ItemTest {
   void ExpectNothingIsLedAstray(const std::string& swapped) {
     SCOPED_TRACE("swapped: home" + swapped);
     const Ptr sub = Listed("sub"), file = Listed("file"), link = Listed("link");
-    const Ptr ownFile = File("own"), ownLink = Item("own link"), to = Folder("to");
-    if (!Has("own link")) ownLink->Initialize(MakeLink("own link", "own").c_str());
+    const Ptr ownFile = File("own"), to = Folder("to");
     const TRef<QkFileSecurityRef> open = Mode(0777);
     const auto values = ZvDictionary::with({{kQkURLFileSecurityKey, open->copy()}});
     // Writing makes the URL forget its item.
@@ -69,14 +68,8 @@ class URLInfoSwapsTest : public ItemTest {
     const std::pair<const char*, std::function<int32_t()>> operations[] = {
         {"list", [&] { return TQkURLIterator(*sub, nullptr, false).Next(out); }},
         {"walk", [&] { return TFSRecursiveIterator(*sub, nullptr, false).Next(out); }},
-        {"copy from", [&] { return file->CopyUsingCopyFile(false, to, "new", 0, out); }},
-        {"copy to", [&] { return ownFile->CopyUsingCopyFile(false, sub, "new", 0, out); }},
-        {"copy link from", [&] { return link->CopySymlinkFile(to, "new link", 0, out); }},
-        {"copy link to", [&] { return ownLink->CopySymlinkFile(sub, "new link", 0, out); }},
         {"file", [&] { return sub->CreateFile("f", nullptr, open.get(), false, out); }},
         {"folder", [&] { return sub->CreateDirectory("g", nullptr, open.get(), false, out); }},
-        {"hard link from", [&] { return file->LinkObject(to, "hard", out, nullptr); }},
-        {"hard link to", [&] { return ownFile->LinkObject(sub, "hard", out, nullptr); }},
         {"move from", [&] { return file->MoveAndRenameTo(to, nullptr, out); }},
         {"move to", [&] { return ownFile->MoveAndRenameTo(sub, nullptr, out); }},
         {"delete", [&] { return link->Delete(false, true); }},
@@ -85,9 +78,7 @@ class URLInfoSwapsTest : public ItemTest {
         {"write by name", [&] { return openAs(child("file", true), OpenFlags::Write); }},
         {"create by name", [&] { return openAs(child("h", false), OpenFlags::Create); }},
         {"permissions", [&] { return file->SetPermissions(open.get()); }},
-        {"finish", [&] { return file->StripCopyACE(ownFile, false, nullptr); }},
         {"values", [&] { return file->SetResourceProperties(values.get()); }},
-        {"xattrs", [&] { return file->SetExtendedAttributes({}, {}, false); }},
     };
     for (const auto& [name, operation] : operations) {
       out = Unbound();
@@ -98,8 +89,8 @@ class URLInfoSwapsTest : public ItemTest {
     EXPECT_EQ(ModeOf(In("outside/tree/d/sub/file")), 0600u);
 
     SwapBack(swapped);
-    EXPECT_EQ(file->CopyUsingCopyFile(false, sub, "copy", 0, out), 0);
-    fs::remove(In("home/tree/d/sub/copy"));
+    EXPECT_EQ(sub->CreateFile("f", nullptr, open.get(), false, out), 0);
+    fs::remove(In("home/tree/d/sub/f"));
   }
 
   std::string fBase;

@@ -1,61 +1,9 @@
 #include "fsaccess/items/ItemTest.h"
 #include "fsaccess/items/XattrNames.h"
-#include "fsaccess/items/Xattrs.h"
-
-using testing::UnorderedElementsAre;
 
 namespace {
 
-class URLInfoXattrsTest : public ItemTest {
- protected:
-  bool Collect(const std::string& name, CopyOperationKind kind = CopyOperationKind::Plain) {
-    return Item(name)->CopyExtendedAttributes(fNames, fValues, kind, true, true, false);
-  }
-  std::vector<std::string> fNames;
-  std::vector<TRef<QkDataRef>> fValues;
-};
-
-TEST_F(URLInfoXattrsTest, CollectsWhatACopyTakesAlong) {
-  File("a");
-  Lock("a");
-  EXPECT_FALSE(Collect("a"));
-  SetAttribute("a", Files::kQuarantineName, "q");
-  EXPECT_TRUE(Collect("a"));
-  EXPECT_TRUE(fNames.empty());
-
-  SetAttribute("a", "plain \xFF", "1");
-  SetAttribute("a", PreservedPerfectCloneXattrName(), "2");
-  SetAttribute("a", "com.corvell.metadata:kPwItemResumableCopy", "3");
-  Collect("a", CopyOperationKind::BackupSet);
-  EXPECT_THAT(fNames, UnorderedElementsAre("plain \xFF", PreservedPerfectCloneXattrName()));
-  Collect("a");
-  ASSERT_EQ(File("b")->SetExtendedAttributes(fNames, fValues, true), 0);
-  EXPECT_THAT(ListXattrs(Path("b")), UnorderedElementsAre("plain \xFF"));
-  EXPECT_EQ(Attribute("b", "plain \xFF"), "1");
-}
-
-TEST_F(URLInfoXattrsTest, OnlyALostForkIsAFailure) {
-  const Ptr file = File("a");
-  const TRef<QkDataRef> tooLarge = ZvData::with(std::vector<uint8_t>(1 << 20));
-  EXPECT_EQ(file->SetExtendedAttributes({"other"}, {tooLarge}, false), 0);
-  EXPECT_NE(file->SetExtendedAttributes({Files::kResourceForkName}, {tooLarge}, false), 0);
-  ASSERT_EQ(file->Open(OpenFlags::Write, Symlinks::RefuseLast, nullptr, false, false, false), 0);
-  EXPECT_NE(
-      TQkURLInfo::SetExtendedAttributes(file->File(), {Files::kResourceForkName}, {tooLarge}, true),
-      0);
-}
-
-TEST_F(URLInfoXattrsTest, StrippingLeavesMarksAndTheTargetsOfLinks) {
-  File("a");
-  Set("a", kQkURLIsHiddenKey);
-  SetAttribute("a", "kept", "1");
-  SetAttribute("a", "stripped", "2");
-  MakeLink("link", "a");
-  Item("link")->StripXAttrsNotInSet({});
-  Item("a")->StripXAttrsNotInSet({"kept"});
-  EXPECT_EQ(Attribute("a", "kept") + Attribute("a", "stripped"), "1none");
-  EXPECT_FALSE(Item("a")->IsVisible());
-}
+using URLInfoXattrsTest = ItemTest;
 
 TEST_F(URLInfoXattrsTest, ComparesNamesAndValuesButNotTheQuarantine) {
   const Ptr a = File("a"), b = File("b");

@@ -78,6 +78,7 @@ int32_t TDeepQkURLIterator::NextChild(const Ptr& item, Step& step) {
     fContainer = level.items.Folder();
     const int32_t status = level.items.Next(item);
     if (status == 0) {
+      fPlace = level.items.PlaceOfItem();
       // The record is the caller's, and still bears the marks of the item before.
       item->SetIsRepeatedHardlink(false);
       item->SetIsKnownClone(false);
@@ -94,7 +95,8 @@ int32_t TDeepQkURLIterator::NextChild(const Ptr& item, Step& step) {
     PopIterator();
     ++step.popped;
     step.levelEnded = true;
-    if (status != kStatusEndOfWalk) return status;
+    step.isUnread = status != kStatusEndOfWalk;
+    if (step.isUnread) return status;
   }
   return kStatusEndOfWalk;
 }
@@ -107,17 +109,21 @@ int32_t TDeepQkURLIterator::PushIterator(const Ptr& folder) {
                            .inTrash = around.inTrash || folder->IsTrash(),
                            .inInvisible = around.inInvisible || !folder->IsVisible()};
   const bool reserves = inside.inPackage && fOptions.reservations;
-  if (const int32_t status = reserves ? Reserve(*folder) : 0) return status;
-  OpenLevel(*folder, inside, reserves);
+  if (!reserves) {
+    OpenLevel(*folder, inside, reserves);
+    return 0;
+  }
+  auto reserved = std::make_shared<TQkURLInfo>(*folder);
+  if (const int32_t status = Reserve(reserved)) return status;
+  OpenLevel(*reserved, inside, reserves);
   return 0;
 }
 
-int32_t TDeepQkURLIterator::Reserve(TQkURLInfo& folder) {
+int32_t TDeepQkURLIterator::Reserve(Ptr& folder) {
   const bool claims = fOptions.coordinatePackages &&
-                      (!fOptions.claimOnlyDataless || folder.IsFault() || folder.IsDataless());
+                      (!fOptions.claimOnlyDataless || folder->IsFault() || folder->IsDataless());
   using Claim = IReservationStack::Claim;
-  return fOptions.reservations->Push(std::make_shared<TQkURLInfo>(folder),
-                                     claims ? Claim::CoordinatedRead : Claim::None);
+  return fOptions.reservations->Push(folder, claims ? Claim::CoordinatedRead : Claim::None);
 }
 
 void TDeepQkURLIterator::OpenLevel(TQkURLInfo& folder, Position inside, bool isReserved) {

@@ -44,6 +44,7 @@ class TDeepQkURLIterator {
     bool isRepeatedHardlink = false;
     bool isKnownClone = false;
     bool levelEnded = false;
+    bool isUnread = false;     // the last folder left, which could not be listed
     Ptr destinationMatch;      // of a merge, outside packages
     Ptr unmatchedDestination;  // the first that was left over in the folders that ended
     uint32_t unmatchedCount = 0;
@@ -73,7 +74,8 @@ class TDeepQkURLIterator {
   const Ptr& CurrentContainerInfo() const { return fContainer; }
   bool IsInPackage() const { return fPosition.inPackage; }
   bool IsInsideInvisible() const { return fPosition.inInvisible; }
-  Ptr PackageRoot() const;  // the outermost that is open, or null
+  Ptr PackageRoot() const;                             // the outermost that is open, or null
+  Files::Place PlaceOfItem() const { return fPlace; }  // as TQkURLIterator has it
   // Whether a folder was met that the acting user may not read.
   bool HasSwitchedToRoot() const { return fHasSwitchedToRoot; }
 
@@ -102,7 +104,7 @@ class TDeepQkURLIterator {
   int32_t NextChild(const Ptr& item, Step& step);
   bool IsLeftOut(TQkURLInfo& item) const;
   void OpenLevel(TQkURLInfo& folder, Position inside, bool isReserved);
-  int32_t Reserve(TQkURLInfo& folder);
+  int32_t Reserve(Ptr& folder);
   bool IsMerging() const { return fOptions.merge && fOptions.destination; }
   bool IsMapping() const { return fOptions.mapToDestination && fOptions.destination; }
 
@@ -110,6 +112,7 @@ class TDeepQkURLIterator {
   const Options fOptions;
   std::vector<Level> fLevels;  // the open folders, the outermost first
   Ptr fContainer;
+  Files::Place fPlace = "";
   Position fPosition;
   bool fHasSwitchedToRoot = false;
   std::atomic<bool> fIsCancelled = false;

@@ -11,7 +11,7 @@ namespace {
 
 // Tells what was done with it, and refuses the claim of "busy.app".
 struct Reservations : IReservationStack {
-  int32_t Push(const TQkURLInfo::Ptr& folder, Claim claim) override {
+  int32_t Push(TQkURLInfo::Ptr& folder, Claim claim) override {
     if (folder->Name() == "busy.app") return -8095;
     history += folder->Name().Str() + (claim == Claim::None ? "(" : "!(");
     return 0;

@@ -20,6 +20,9 @@ class TQkURLIterator {
   int32_t NextRaw(const TQkURLInfo::Ptr& item);
 
   const TQkURLInfo::Ptr& Folder() const { return fFolder; }
+  // Of the item that came last, until the next step. Unlike its path, it leads nowhere else when a
+  // folder around it is replaced.
+  Files::Place PlaceOfItem() const { return fEnumerator->placeOfItem(); }
   // Whether the folder itself could be read. An error is then about one item, and the walk goes on.
   bool HasBegun() const { return bool(fEnumerator); }
 

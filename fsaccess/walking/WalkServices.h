@@ -21,8 +21,9 @@ class IReservationStack {
   enum class Claim { None, CoordinatedRead };  // which needs a coordinator, else it is none
 
   virtual ~IReservationStack() = default;
-  // Returns a status; after a failure nothing was pushed.
-  virtual int32_t Push(const std::shared_ptr<TQkURLInfo>& folder, Claim claim) = 0;
+  // Returns a status; after a failure nothing was pushed. The folder becomes the one to read: its
+  // provider may have put a new one in its place while it brought the contents.
+  virtual int32_t Push(std::shared_ptr<TQkURLInfo>& folder, Claim claim) = 0;
   virtual void Pop() = 0;
   virtual void RemoveAll() = 0;
 };

@@ -35,7 +35,7 @@ TEST(CoordinatedReads, CancellingEndsTheWaitForContents) {
     const std::string path = folder.Path("a");
     std::ofstream(path.c_str());
     MakeDataless(path);
-    const auto item = std::make_shared<TQkURLInfo>();
+    auto item = std::make_shared<TQkURLInfo>();
     ASSERT_EQ(item->Initialize(path.c_str()), kStatusOK);
 
     const int32_t operation = TFileCoordinationRecord::NextOperationID();

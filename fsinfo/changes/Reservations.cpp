@@ -1,11 +1,10 @@
 #include "fsinfo/changes/Reservations.h"
 
-int32_t TReservationStack::Push(const std::shared_ptr<TQkURLInfo>& folder, Claim claim) {
+int32_t TReservationStack::Push(std::shared_ptr<TQkURLInfo>& folder, Claim claim) {
   std::unique_ptr<TFileCoordinationRecord> record;
   if (claim == Claim::CoordinatedRead && fCoordinator) {
     record = std::make_unique<TFileCoordinationRecord>(fCoordinator.get());
-    TQkURLInfo::Ptr item = folder;
-    if (const int32_t status = record->CoordinateReading(item, /*isForPlaceholder=*/false))
+    if (const int32_t status = record->CoordinateReading(folder, /*isForPlaceholder=*/false))
       return status;
   }
   fClaims.push_back(std::move(record));

@@ -12,7 +12,7 @@ class TReservationStack final : public IReservationStack {
   // Without a coordinator nothing is claimed.
   explicit TReservationStack(ZvFileCoordinator* coordinator) : fCoordinator(coordinator) {}
 
-  int32_t Push(const std::shared_ptr<TQkURLInfo>& folder, Claim claim) override;
+  int32_t Push(std::shared_ptr<TQkURLInfo>& folder, Claim claim) override;
   void Pop() override { fClaims.pop_back(); }
   void RemoveAll() override { fClaims.clear(); }
 

@@ -2,18 +2,18 @@
 
 #include "platform/volumes/Mounts.h"
 
-void CopiedItems::add(const TreePath& path, const FileStatus& item) {
+void CopiedItems::add(const std::string& path, const FileStatus& item) {
   if (fItems.empty()) {
     const MountTable::Ptr mounts = MountTable::current();
     const Mount* const mount = mounts->mountOf(item);
     fVolumeKeepsIdentities = !mount || mount->keepsIdentities();
   }
-  fItems[path.text()] = {item.kind, item.links, item.inode, item.size, item.modified, item.changed};
+  fItems[path] = {item.kind, item.links, item.inode, item.size, item.modified, item.changed};
 }
 
-bool CopiedItems::has(const TreePath& path, const FileStatus& item) const {
-  const auto found = fItems.find(path.text());
-  if (found == fItems.end()) return false;
+bool CopiedItems::has(const std::string& path, const FileStatus& item) const {
+  const auto found = fItems.find(path);
+  if (found == fItems.end() || isLeftOut(path)) return false;
   const Item& copied = found->second;
   if (item.kind != copied.kind || item.modified != copied.modified) return false;
   // The size tells changes within one tick of the volume's clock.

@@ -109,9 +109,7 @@ TEST_F(FileCopyTest, TellsWhatWasCopied) {
   fFolder.Write("tree/new");
   ASSERT_EQ(SetTimes(At("tree/changed"), fLongAgo, fLongAgo), kNoError);
   const auto isCopied = [&](const std::string& name) {
-    TreePath path;
-    const TreePath::Step step(path, name);
-    return copied.has(path, StatusOf("tree/" + name));
+    return copied.has("/" + name, StatusOf("tree/" + name));
   };
   EXPECT_TRUE(isCopied("same"));
   EXPECT_FALSE(isCopied("changed"));

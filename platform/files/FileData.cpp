@@ -15,6 +15,7 @@ namespace Files {
 namespace {
 
 constexpr uint64_t kUpToTheEnd = ~uint64_t{0};
+constexpr size_t kFirstBlock = 4096;  // less may be kept in a file's record, which is not shared
 
 // Copies through memory what the machine does not copy by itself. Stops at the end of the source.
 ErrorNumber CopyThroughMemory(int from, int to, uint64_t offset, uint64_t length,
@@ -28,24 +29,6 @@ ErrorNumber CopyThroughMemory(int from, int to, uint64_t offset, uint64_t length
     if (count == 0) return kNoError;
     if (const ErrorNumber error = Write(to, offset + copied, {buffer.data(), count})) return error;
     copied += count;
-  }
-  return kNoError;
-}
-
-// The volume may share the data in place of copying it.
-ErrorNumber CopyRange(int from, int to, uint64_t offset, uint64_t length, uint64_t& copied) {
-  constexpr uint64_t kStep = 1024 * 1024 * 1024;
-  copied = 0;
-  while (copied < length) {
-    auto in = static_cast<off_t>(offset + copied);
-    off_t out = in;
-    const size_t wanted = std::min(kStep, length - copied);
-    const ssize_t count = Repeated([&] { return copy_file_range(from, &in, to, &out, wanted, 0); });
-    if (count < 0 && (errno == ENOSPC || errno == EDQUOT || errno == EFBIG || errno == EIO))
-      return LastErrorNumber();
-    // Some volumes cannot, and files that the machine makes up as they are read seem empty.
-    if (count <= 0) return CopyThroughMemory(from, to, offset, length, copied);
-    copied += static_cast<size_t>(count);
   }
   return kNoError;
 }
@@ -66,6 +49,37 @@ ErrorNumber PunchHole(int descriptor, uint64_t offset, uint64_t length) {
 
 ErrorNumber ShareData(int from, int to) {
   return Done([&] { return ioctl(to, FICLONE, from); });
+}
+
+bool CanShareData(int folder) {
+  constexpr char kText[kFirstBlock] = "shared";
+  OpenFile files[2];
+  for (OpenFile& file : files) {
+    const std::string path = DescriptorPath(folder);
+    file = OpenFile(Repeated(
+        [&] { return open(path.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, S_IRUSR | S_IWUSR); }));
+    if (!file) return false;
+  }
+  const int from = files[0].descriptor();
+  return Write(from, 0, {reinterpret_cast<const uint8_t*>(kText), sizeof kText}) == kNoError &&
+         ShareData(from, files[1].descriptor()) == kNoError;
+}
+
+ErrorNumber CopyRange(int from, int to, uint64_t offset, uint64_t length, uint64_t& copied) {
+  constexpr uint64_t kStep = 1024 * 1024 * 1024;
+  copied = 0;
+  while (copied < length) {
+    auto in = static_cast<off_t>(offset + copied);
+    off_t out = in;
+    const size_t wanted = std::min(kStep, length - copied);
+    const ssize_t count = Repeated([&] { return copy_file_range(from, &in, to, &out, wanted, 0); });
+    if (count < 0 && (errno == ENOSPC || errno == EDQUOT || errno == EFBIG || errno == EIO))
+      return LastErrorNumber();
+    // Some volumes cannot, and files that the machine makes up as they are read seem empty.
+    if (count <= 0) return CopyThroughMemory(from, to, offset, length, copied);
+    copied += static_cast<size_t>(count);
+  }
+  return kNoError;
 }
 
 ErrorNumber CopyData(int from, int to) {

@@ -41,6 +41,13 @@ ErrorNumber PunchHole(int descriptor, uint64_t offset, uint64_t length);
 // the volume cannot.
 ErrorNumber ShareData(int from, int to);
 
+// Whether files in the folder can do so at all.
+bool CanShareData(int folder);
+
+// Copies a range to the same place of another file, and stops at the end of the source. The volume
+// may share the data in place of copying it.
+ErrorNumber CopyRange(int from, int to, uint64_t offset, uint64_t length, uint64_t& copied);
+
 // Copies all data into an empty file, holes as holes. What others write to the source meanwhile may
 // or may not be in the copy.
 ErrorNumber CopyData(int from, int to);

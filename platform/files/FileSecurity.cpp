@@ -113,21 +113,32 @@ ErrorNumber ReadSecurityOf(const Item& item, QkFileSecurity& security) {
 }
 
 // fgetxattr and fchmod refuse an item that is only watched (O_PATH); its descriptor's path serves.
-AttributeItem ItemOf(int descriptor) {
-  return AttributeItem::AtEndOfLink(DescriptorPath(descriptor));
+template <class Call>
+ErrorNumber WithItem(int descriptor, Call call) {
+  const ErrorNumber error = call(AttributeItem(descriptor));
+  return error == kEBADF ? call(AttributeItem::AtEndOfLink(DescriptorPath(descriptor))) : error;
 }
 
 ErrorNumber SetMode(int descriptor, mode_t mode) {
+  const ErrorNumber error = Done([&] { return fchmod(descriptor, mode); });
+  if (error != kEBADF) return error;
   return Done([&] { return chmod(DescriptorPath(descriptor).c_str(), mode); });
 }
 
-ErrorNumber SetOwner(int descriptor, uid_t owner, gid_t group) {
+// Leaves the call out when there is nothing to change: it would clear set-ID bits and capabilities.
+ErrorNumber SetOwner(int descriptor, uid_t owner, gid_t group, const FileStatus& now) {
+  constexpr auto kKeep = static_cast<uid_t>(-1);
+  const bool hasOwner = owner == kKeep || owner == now.owner;
+  const bool hasGroup = group == static_cast<gid_t>(kKeep) || group == now.group;
+  if (hasOwner && hasGroup) return kNoError;
   return Done([&] { return fchownat(descriptor, "", owner, group, AT_EMPTY_PATH); });
 }
 
 ErrorNumber RemoveAccessList(int descriptor) {
   PosixAccessList list;
-  const ErrorNumber error = ReadRawAttribute(ItemOf(descriptor), kAccessListName, list);
+  const ErrorNumber error = WithItem(descriptor, [&](const AttributeItem& item) {
+    return ReadRawAttribute(item, kAccessListName, list);
+  });
   if (error == kENOATTR || error == kENOTSUP) return kNoError;
   if (error) return error;
   FileStatus status;
@@ -135,7 +146,9 @@ ErrorNumber RemoveAccessList(int descriptor) {
   // The mode first: without the list, its group bits would give the group all that the mask allows.
   if (const ErrorNumber failure = SetMode(descriptor, ModeWithoutList(status.permissions, list)))
     return failure;
-  return RemoveRawAttribute(ItemOf(descriptor), kAccessListName);
+  return WithItem(descriptor, [](const AttributeItem& item) {
+    return RemoveRawAttribute(item, kAccessListName);
+  });
 }
 
 // Without the rights to act as an owner or a group that the item should have and does not.
@@ -161,15 +174,19 @@ ErrorNumber ReadSecurity(int descriptor, QkFileSecurity& security) {
 SecurityErrors ApplyEachOfSecurity(int descriptor, const QkFileSecurity& security) {
   SecurityErrors errors;
   constexpr uid_t kKeep = static_cast<uid_t>(-1);
-  if (security.group) errors.group = SetOwner(descriptor, kKeep, *security.group);
-  if (security.owner) errors.owner = SetOwner(descriptor, *security.owner, kKeep);
+  FileStatus now;
+  if ((security.group || security.owner) && Status(descriptor, now) != kNoError)
+    now.owner = now.group = kKeep;
+  if (security.group) errors.group = SetOwner(descriptor, kKeep, *security.group, now);
+  if (security.owner) errors.owner = SetOwner(descriptor, *security.owner, kKeep, now);
 
   std::optional<mode_t> mode = security.mode;
   if (security.accessList && security.accessList->empty()) {
     errors.accessList = RemoveAccessList(descriptor);
   } else if (security.accessList) {
-    errors.accessList =
-        WriteRawAttribute(ItemOf(descriptor), kAccessListName, *security.accessList);
+    errors.accessList = WithItem(descriptor, [&](const AttributeItem& item) {
+      return WriteRawAttribute(item, kAccessListName, *security.accessList);
+    });
     if (errors.accessList && mode) mode = ModeWithoutList(*mode, *security.accessList);
   }
   // Last, because a change of owner or list also changes the mode.
@@ -198,7 +215,7 @@ ErrorNumber ApplySecurity(int item, const FileStatus& status, const QkFileSecuri
   const uid_t owner = security.owner.value_or(status.owner);
   const gid_t group = security.group.value_or(status.group);
   if (owner == status.owner && group == status.group) return kNoError;
-  return SetOwner(item, owner, group);
+  return SetOwner(item, owner, group, status);
 }
 
 }  // namespace Files

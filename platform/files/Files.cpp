@@ -14,6 +14,7 @@
 #include "platform/files/FileStatus.h"
 #include "platform/files/UserLocks.h"
 #include "platform/objects/String.h"
+#include "platform/volumes/Mounts.h"
 
 namespace Files {
 namespace {
@@ -41,7 +42,7 @@ int MachineFlags(const OpenHow& how) {
       flags |= O_PATH;
       break;
   }
-  if (how.creation == Creation::New) flags |= O_CREAT | O_EXCL;
+  if (how.creation != Creation::Existing) flags |= O_CREAT | O_EXCL;
   if (how.links != Links::Follow) flags |= O_NOFOLLOW;
   return flags;
 }
@@ -74,22 +75,33 @@ ErrorNumber CheckIsRegular(const FileStatus& status) {
   return status.kind == ItemKind::Folder ? kEISDIR : kEINVAL;
 }
 
-ErrorNumber CheckIsRegular(int descriptor) {
-  FileStatus status;
-  const ErrorNumber error = Status(descriptor, status);
-  return error ? error : CheckIsRegular(status);
-}
-
 // O_NONBLOCK also refuses to wait until a file server such as Samba has given up its lease. That
 // wait has an end, so it is made here, on a file that can no longer be swapped.
-ErrorNumber OpenLeasedFile(const Place& place, Access access, Links links, OpenFile& file) {
+ErrorNumber OpenLeasedFile(const Place& place, Access access, Links links, OpenFile& file,
+                           FileStatus& status) {
   OpenFile found;
   if (const ErrorNumber error = Open(place, {.access = Access::Watch, .links = links}, found))
     return error;
-  if (const ErrorNumber error = CheckIsRegular(found.descriptor())) return error;
+  if (const ErrorNumber error = Status(found.descriptor(), status)) return error;
+  if (const ErrorNumber error = CheckIsRegular(status)) return error;
   const ErrorNumber error =
       Open(DescriptorPath(found.descriptor()), {.access = access, .links = Links::Follow}, file);
   return error == kENOENT ? kEIO : error;  // the file is there, /proc is not
+}
+
+// A pipe that has taken the place does not hold up the caller.
+ErrorNumber OpenWithoutWaiting(const Place& place, Access access, Links links, OpenFile& file,
+                               FileStatus& status) {
+  OpenFile opened;
+  const int flags = MachineFlags({.access = access, .links = links});
+  ErrorNumber error = OpenWith(place, flags | O_NONBLOCK, 0, links, opened);
+  if (error == kEAGAIN) return OpenLeasedFile(place, access, links, file, status);
+  if (error == kNoError) error = Status(opened.descriptor(), status);
+  if (error == kNoError) error = CheckIsRegular(status);
+  if (error) return error;
+  fcntl(opened.descriptor(), F_SETFL, flags);  // FUSE would hand O_NONBLOCK on to its server
+  file = std::move(opened);
+  return kNoError;
 }
 
 }  // namespace
@@ -113,8 +125,10 @@ bool IsItemName(std::string_view name) {
 // -- Opening
 
 ErrorNumber Open(const Place& place, const OpenHow& how, OpenFile& file) {
-  const bool isNew = how.creation == Creation::New;
-  if (const ErrorNumber error = isNew ? CheckMayAdd(place) : kNoError) return error;
+  const bool isNew = how.creation != Creation::Existing;
+  if (how.creation == Creation::New) {
+    if (const ErrorNumber error = CheckMayAdd(place)) return error;
+  }
   const bool givesSecurity = how.security && isNew;
   const mode_t permissions = givesSecurity ? S_IRUSR | S_IWUSR : how.permissions;
   OpenFile opened;
@@ -131,22 +145,19 @@ ErrorNumber Open(const Place& place, const OpenHow& how, OpenFile& file) {
 
 ErrorNumber OpenRegularFile(const Place& place, Access access, Links links, OpenFile& file) {
   // A look first, because opening alone may do something to a device.
+  OpenFile opened;
   FileStatus status;
   ErrorNumber error = links == Links::Follow ? TargetStatus(place, status) : Status(place, status);
   if (error == kNoError) error = CheckIsRegular(status);
-  if (error) return error;
-
-  OpenFile opened;
-  const int flags = MachineFlags({.access = access, .links = links});
-  error = OpenWith(place, flags | O_NONBLOCK, 0, links, opened);
-  if (error == kEAGAIN) return OpenLeasedFile(place, access, links, file);
-  if (error == kNoError) error = CheckIsRegular(opened.descriptor());
+  if (error == kNoError) error = OpenWithoutWaiting(place, access, links, opened, status);
   if (error == kNoError && (access == Access::Write || access == Access::ReadWrite))
     error = CheckMayChange(opened.descriptor());
-  if (error) return error;
-  fcntl(opened.descriptor(), F_SETFL, flags);  // FUSE would hand O_NONBLOCK on to its server
-  file = std::move(opened);
-  return kNoError;
+  if (error == kNoError) file = std::move(opened);
+  return error;
+}
+
+ErrorNumber OpenListedFile(const Place& place, OpenFile& file, FileStatus& status) {
+  return OpenWithoutWaiting(place, Access::Read, Links::RefuseLast, file, status);
 }
 
 ErrorNumber OpenFolder(const Place& place, Links links, OpenFile& folder) {
@@ -176,11 +187,23 @@ ErrorNumber HoldFolderBelow(int start, const std::string& path, OpenFile& folder
   return kNoError;
 }
 
-ErrorNumber Reopen(int folder, OpenFile& again) {
-  const int descriptor = Repeated([&] { return openat(folder, ".", O_PATH | O_CLOEXEC); });
+namespace {
+
+ErrorNumber OpenDots(int folder, const char* dots, OpenFile& found) {
+  const int descriptor = Repeated([&] { return openat(folder, dots, O_PATH | O_CLOEXEC); });
   if (descriptor < 0) return LastErrorNumber();
-  again = OpenFile(descriptor);
+  found = OpenFile(descriptor);
   return kNoError;
+}
+
+}  // namespace
+
+ErrorNumber Reopen(int folder, OpenFile& again) {
+  return OpenDots(folder, ".", again);
+}
+
+ErrorNumber HoldFolderAround(int folder, OpenFile& around) {
+  return OpenDots(folder, "..", around);
 }
 
 // "/proc/self" is the main thread, which shows no descriptors once it has ended.
@@ -237,6 +260,12 @@ ErrorNumber Sync(int descriptor) {
 
 ErrorNumber SyncVolume(int descriptor) {
   return Done([&] { return syncfs(descriptor); });
+}
+
+bool IsSyncedAsWhole(const FileStatus& item) {
+  const MountTable::Ptr mounts = MountTable::current();
+  const Mount* const mount = mounts->mountOf(item);
+  return mount && mount->isLocal() && !mount->isInUserSpace();
 }
 
 ErrorNumber AvoidCaching(int descriptor) {

@@ -65,6 +65,8 @@ enum class Access : uint8_t {
 enum class Creation : uint8_t {
   Existing,  // the file must be there
   New,       // it must not: EEXIST
+  // The same, by a caller who knows that no lock keeps the folder from gaining items.
+  NewInUnlockedFolder,
 };
 
 enum class Links : uint8_t {
@@ -95,6 +97,9 @@ ErrorNumber Open(const Place& place, const OpenHow& how, OpenFile& file);
 // For a place where anything may stand: Open would wait there for the other end of a pipe. EISDIR
 // for a folder, EINVAL for whatever else is no regular file, a symlink that is not followed too.
 ErrorNumber OpenRegularFile(const Place& place, Access access, Links links, OpenFile& file);
+// The same to read a file that a listing has just shown there, in fewer calls. Also tells what it
+// is now.
+ErrorNumber OpenListedFile(const Place& place, OpenFile& file, FileStatus& status);
 ErrorNumber OpenFolder(const Place& place, Links links, OpenFile& folder);
 // A folder only to reach what is in it, which takes no right to read it.
 ErrorNumber HoldFolder(const Place& place, Links links, OpenFile& folder);
@@ -102,6 +107,8 @@ ErrorNumber HoldFolder(const Place& place, Links links, OpenFile& folder);
 ErrorNumber HoldFolderBelow(int start, const std::string& path, OpenFile& folder);
 // Another descriptor of an open folder, which shares nothing with the first.
 ErrorNumber Reopen(int folder, OpenFile& again);
+// The folder around an open one. That of "/" is itself.
+ErrorNumber HoldFolderAround(int folder, OpenFile& around);
 
 // A path that leads to an open item, for the calls that take no descriptor. It goes through /proc
 // and holds on the calling thread only. ENOENT from it says that /proc is not mounted, never that
@@ -125,6 +132,8 @@ ErrorNumber TryLock(int descriptor, Lock lock);
 // Waits until the file's data, or everything written to its volume, is on the disk.
 ErrorNumber Sync(int descriptor);
 ErrorNumber SyncVolume(int descriptor);
+// The kernel passes SyncVolume on neither to a FUSE server nor to every network server.
+bool IsSyncedAsWhole(const FileStatus& item);
 
 // Asks the machine not to keep the file's data in memory in place of what others use.
 ErrorNumber AvoidCaching(int descriptor);

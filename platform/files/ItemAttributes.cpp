@@ -15,20 +15,6 @@ namespace {
 
 constexpr char kRawWayfenInfoName[] = "user.com.corvell.WayfenInfo";
 
-// An attribute can be written only while the item itself can, so that a finished file would refuse
-// its dates. Its owner may open it for a moment.
-ErrorNumber WhileWritable(const Place& place, const FileStatus& status, auto write) {
-  const ErrorNumber refused = write();
-  if (refused != kEACCES || status.permissions & S_IWUSR) return refused;
-  const TRef<QkFileSecurity*> security = QkFileSecurity::make();
-  security->mode = status.permissions | S_IWUSR;
-  if (ApplySecurity(place, *security) != kNoError) return refused;
-  const ErrorNumber error = write();
-  security->mode = status.permissions;
-  const ErrorNumber late = ApplySecurity(place, *security);
-  return error ? error : late;
-}
-
 ErrorNumber WriteOrRemove(const Place& place, const FileStatus& status, const char* name,
                           std::span<const uint8_t> value) {
   const AttributeItem item(place);
@@ -44,6 +30,19 @@ ErrorNumber StatusOf(const AttributeItem& item, FileStatus& status) {
 }
 
 }  // namespace
+
+ErrorNumber WhileWritable(const Place& place, const FileStatus& status,
+                          const std::function<ErrorNumber()>& write) {
+  const ErrorNumber refused = write();
+  if (refused != kEACCES || status.permissions & S_IWUSR) return refused;
+  const TRef<QkFileSecurity*> security = QkFileSecurity::make();
+  security->mode = status.permissions | S_IWUSR;
+  if (ApplySecurity(place, *security) != kNoError) return refused;
+  const ErrorNumber error = write();
+  security->mode = status.permissions;
+  const ErrorNumber late = ApplySecurity(place, *security);
+  return error ? error : late;
+}
 
 ItemAttributes ReadItemAttributes(const Place& place, const FileStatus& status) {
   ItemAttributes found;
@@ -91,6 +90,17 @@ ErrorNumber ReadItemMarks(const AttributeItem& item, ItemMarks& marks) {
 ErrorNumber WriteItemMarks(const Place& place, const FileStatus& status, const ItemMarks& marks) {
   const ErrorNumber error = WriteOrRemove(place, status, kItemRecordName, marks.bytes());
   if (error != kENOTSUP) return error;
+  MarksInMemory::shared().set(status, marks);
+  return kNoError;
+}
+
+ErrorNumber WriteItemMarks(int item, const ItemMarks& marks) {
+  const std::vector<uint8_t> bytes = marks.bytes();
+  const ErrorNumber error = bytes.empty() ? RemoveRawAttribute(item, kItemRecordName)
+                                          : WriteRawAttribute(item, kItemRecordName, bytes);
+  if (error == kENOATTR) return kNoError;
+  FileStatus status;
+  if (error != kENOTSUP || Status(item, status) != kNoError) return error;
   MarksInMemory::shared().set(status, marks);
   return kNoError;
 }

@@ -30,8 +30,15 @@ ItemAttributes ReadItemAttributes(const Place& place, const FileStatus& status);
 // The same for the marks alone. Only a disk that fails is an error.
 ErrorNumber ReadItemMarks(const AttributeItem& item, ItemMarks& marks);
 
+// An attribute can be written only while the item itself can, so that a finished file would refuse
+// its dates. When `write` is refused for that, it is called again with the item open to its owner.
+ErrorNumber WhileWritable(const Place& place, const FileStatus& status,
+                          const std::function<ErrorNumber()>& write);
+
 // All zero removes them. A symbolic link takes neither (EPERM).
 ErrorNumber WriteItemMarks(const Place& place, const FileStatus& status, const ItemMarks& marks);
+// Of an open item that its permissions allow to write.
+ErrorNumber WriteItemMarks(int item, const ItemMarks& marks);
 ErrorNumber WriteWayfenInfo(const Place& place, const FileStatus& status, const WayfenInfo& info);
 // Reads it, lets `change` alter it, and writes it when it differs. When it cannot be read nothing
 // is written, since zeros in its place would wipe what was not to change.

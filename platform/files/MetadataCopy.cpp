@@ -5,7 +5,6 @@
 #include "platform/files/FileSecurity.h"
 #include "platform/files/MachineLocks.h"
 #include "platform/files/RawAttributes.h"
-#include "platform/volumes/Mounts.h"
 
 namespace Files {
 namespace {
@@ -137,9 +136,7 @@ ErrorNumber CopyMetadataOfSpecial(const Place& from, const Place& to, const File
 }
 
 ErrorNumber SyncIfServed(int copy, const FileStatus& made) {
-  const MountTable::Ptr mounts = MountTable::current();
-  const Mount* const mount = mounts->mountOf(made);
-  if (mount && mount->isLocal() && !mount->isInUserSpace()) return kNoError;
+  if (IsSyncedAsWhole(made)) return kNoError;
   const ErrorNumber error = Sync(copy);
   return error == kEINVAL ? kNoError : UnlessUnsupported(error);
 }

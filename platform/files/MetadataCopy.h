@@ -17,8 +17,8 @@ ErrorNumber CopyMetadata(int from, int to, const FileStatus& source, Ownership o
 // The same for a symlink, pipe or socket that is moved. These are never opened.
 ErrorNumber CopyMetadataOfSpecial(const Place& from, const Place& to, const FileStatus& source);
 
-// The kernel passes syncfs on neither to a FUSE server nor to every network server. On those
-// volumes each file and folder of a move gets an fsync of its own, while it is still open.
+// On a volume that is not synced as a whole, each file and folder of a move gets an fsync of its
+// own, while it is still open.
 ErrorNumber SyncIfServed(int copy, const FileStatus& made);
 
 // The immutable and append-only flags, as far as the user may set them. Nothing can follow.

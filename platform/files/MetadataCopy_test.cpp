@@ -55,7 +55,7 @@ class MetadataCopyTest : public testing::Test, protected TemporaryFolder {
   }
 
   const Bytes fValue = {1, 2, 3};
-  const std::vector<uint32_t> fChmod = {SYS_fchmodat,
+  const std::vector<uint32_t> fChmod = {SYS_fchmodat, SYS_fchmod,
 #ifdef SYS_chmod
                                         SYS_chmod
 #endif
@@ -95,7 +95,7 @@ TEST_F(MetadataCopyTest, AMoveGoesWithoutWhatTheVolumeOrTheUserCannotGive) {
     EXPECT_EQ(CopyWhileFailing(fChmod, refusal), kNoError) << refusal;
   }
   // The owner is forgiven, and does not hide the access list.
-  EXPECT_EQ(CopyWhileFailing({SYS_fchownat, SYS_setxattr}, EPERM), kEPERM);
+  EXPECT_EQ(CopyWhileFailing({SYS_fchownat, SYS_fsetxattr}, EPERM), kEPERM);
 }
 
 TEST_F(MetadataCopyTest, AnyCopyFailsWhenItCannotTellWhetherThereIsAResourceFork) {
@@ -167,7 +167,7 @@ TEST_F(MetadataCopyAsRoot, MachineLocksArriveAndDoNotKeepAFailedCopy) {
   ASSERT_EQ(SetMachineLocks(Path("tree/folder"), {.isAppendOnly = true}), kNoError);
   // Only the top folder has an access list, and it gets that when all inside is done.
   Set("tree", kAccessListName, ListWithGroupRights(4));
-  EXPECT_EQ(CopyWhileFailing({SYS_setxattr}, EIO), kEIO);
+  EXPECT_EQ(CopyWhileFailing({SYS_fsetxattr}, EIO), kEIO);
   EXPECT_FALSE(Has("copy"));
 
   ASSERT_EQ(CopyTree(Path("tree"), Path("copy")), kNoError);

@@ -77,7 +77,7 @@ class TreeCopier {
 
   ErrorNumber Copy(const Place& from, const Place& to, const FileStatus& status) {
     if (fPath.isTooDeep()) return kENAMETOOLONG;
-    if (fCopied) fCopied->add(fPath, status);  // as it was before its data was read
+    if (fCopied) fCopied->add(fPath.text(), status);  // as it was before its data was read
     if (status.kind == ItemKind::Folder) return CopyFolder(from, to, status);
     if (status.kind == ItemKind::File) return CopyFile(from, to, Ownership::Keep, Fidelity::Move);
     return CopySpecial(from, to, status);

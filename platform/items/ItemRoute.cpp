@@ -21,6 +21,14 @@ ErrorNumber OnTheWay(ErrorNumber error) {
 
 }  // namespace
 
+ErrorNumber ReachBelow(int start, const std::string& path, ReachedItem& reached) {
+  const size_t slash = path.rfind('/');
+  reached.name = path.substr(slash + 1);
+  return slash == std::string::npos
+             ? Files::Reopen(start, reached.folder)
+             : Files::HoldFolderBelow(start, path.substr(0, slash), reached.folder);
+}
+
 bool ItemRoute::Identity::matches(const FileStatus& status, std::string_view path) const {
   if (status.kind != kind) return false;
   const MountTable::Ptr mounts = MountTable::current();

@@ -30,6 +30,10 @@ struct ReachedItem {
   FileStatus status;
 };
 
+// Holds the folder of what stands at a relative path without any symlink in it. `item` and `status`
+// stay as they are.
+ErrorNumber ReachBelow(int start, const std::string& path, ReachedItem& reached);
+
 class ItemRoute {
  public:
   // The first item that is noted stays the route's, whatever is read at its path later.

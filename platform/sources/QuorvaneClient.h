@@ -5,7 +5,7 @@
 #include "platform/items/URL.h"
 #include "platform/objects/Error.h"
 
-// LATER(copying): the questions that pass on MayChange.
+// LATER(operations that clients start): the questions that pass on MayChange.
 struct OSQuorvaneClient {
   // An error forbids it.
   static TRef<QkErrorRef> willDeleteAppAtURL(QkURLRef application);

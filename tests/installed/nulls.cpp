@@ -72,9 +72,11 @@ auto Argument() {
 
 template <class Result, class... Arguments>
 void Call(const char* name, Result (*function)(Arguments...)) {
-  // Given a node, these unmount the disk that this runs on.
+  // Given a node, these unmount the disk that this runs on, or delete what the other calls need.
   const std::string_view called = name;
-  if (gNode && (called.ends_with("VolumeEject") || called.ends_with("VolumeUnmount"))) return;
+  if (gNode && (called.ends_with("VolumeEject") || called.ends_with("VolumeUnmount") ||
+                called.starts_with("VK_DeleteItem") || called == "DeleteNode"))
+    return;
 
   std::fprintf(stderr, "%s\n", name);
   if constexpr (std::is_same_v<Result, NodeRef>) {
