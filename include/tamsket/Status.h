@@ -35,9 +35,11 @@ VK_CONSTANT(VKStatus, kStatusSourceBusy, -8076);   // the same, of an item that 
 VK_CONSTANT(VKStatus, kStatusNotClipping, -8078);  // also a damaged location
 VK_CONSTANT(VKStatus, kStatusSystemRestricted, -8079);
 VK_CONSTANT(VKStatus, kStatusOperationEnded, -8080);
-VK_CONSTANT(VKStatus, kStatusNotDeleted, -8081);  // it runs, or something inside it stays
-VK_CONSTANT(VKStatus, kStatusNotFetched, -8086);  // the value is only a guess so far
+VK_CONSTANT(VKStatus, kStatusNotDeleted, -8081);   // it runs, or something inside it stays
+VK_CONSTANT(VKStatus, kStatusFileChanged, -8084);  // while it was copied
+VK_CONSTANT(VKStatus, kStatusNotFetched, -8086);   // the value is only a guess so far
 VK_CONSTANT(VKStatus, kStatusApplicationRuns, -8087);
+VK_CONSTANT(VKStatus, kStatusNamesDifferInCase, -8089);  // only so, and the volume ignores it
 VK_CONSTANT(VKStatus, kStatusNotBackup, -8092);
 VK_CONSTANT(VKStatus, kStatusNotRemovable, -8093);   // from the sidebar
 VK_CONSTANT(VKStatus, kStatusNotClaimed, -8095);     // the contents of the item did not arrive
@@ -62,6 +64,8 @@ VK_CONSTANT(VKStatus, kStatusBadParameter, -50);
 VK_CONSTANT(VKStatus, kStatusNotOpen, -51);
 VK_CONSTANT(VKStatus, kStatusNotPermitted, -54);  // also a file that somebody else has locked
 VK_CONSTANT(VKStatus, kStatusReadOnlyVolume, -61);
+VK_CONSTANT(VKStatus, kStatusNoTrash, -120);       // on a read-only volume, and on some servers
+VK_CONSTANT(VKStatus, kStatusInsideItself, -122);  // a folder that is to be copied or moved
 VK_CONSTANT(VKStatus, kStatusCancelled, -128);
 VK_CONSTANT(VKStatus, kStatusNoResource, -192);
 VK_CONSTANT(VKStatus, kStatusResourceNotAdded, -194);
