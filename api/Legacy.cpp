@@ -6,6 +6,7 @@
 #include "foundation/LegacyReferences.h"
 #include "foundation/UniChars.h"
 #include "nodes/children/NodeIterator.h"
+#include "tamsket/AfterCopying.h"
 
 namespace {
 
@@ -253,6 +254,81 @@ VKStatus VolumeEject(NodeRef node) {
 
 VKStatus VolumeUnmount(NodeRef node) {
   return NodeVolumeUnmount(node, /*reserved=*/nullptr, /*request=*/nullptr);
+}
+
+// -- Copying and sizing
+
+namespace {
+
+template <class Callbacks>
+_NodeOperationCopyCallbacksV5 Newest(const Callbacks& older) {
+  _NodeOperationCopyCallbacksV5 callbacks = {};
+  callbacks.status = older.status;
+  callbacks.error = older.error;
+  callbacks.cancel = older.cancel;
+  callbacks.preprocess = older.preprocess;
+  callbacks.postprocess = older.postprocess;
+  if constexpr (requires { older.coordinate; }) callbacks.coordinate = older.coordinate;
+  if constexpr (requires { older.resolve; }) callbacks.resolve = older.resolve;
+  return callbacks;
+}
+
+}  // namespace
+
+VKStatus _NodeOperation(const void* client, _FSOperationKind kind, QkURLRef source,
+                        QkURLRef destination, QkURLRef* result, QkStringRef name,
+                        FileOperationMask options, _NodeOperationCopyCallbacks callbacks,
+                        uint32_t statusInterval, const NodeClientContext* context) {
+  const _NodeOperationCopyCallbacksV5 newest = Newest(callbacks);
+  return _NodeOperationV5(client, kind, source, destination, result, name, options, &newest,
+                          statusInterval, context);
+}
+
+VKStatus _NodeOperationV2(const void* client, _FSOperationKind kind, QkURLRef source,
+                          QkURLRef destination, QkURLRef* result, QkStringRef name,
+                          FileOperationMask options, const _NodeOperationCopyCallbacksV2* callbacks,
+                          uint32_t statusInterval, const NodeClientContext* context) {
+  if (!callbacks) return kStatusNoValue;
+  const _NodeOperationCopyCallbacksV5 newest = Newest(*callbacks);
+  return _NodeOperationV5(client, kind, source, destination, result, name, options, &newest,
+                          statusInterval, context);
+}
+
+VKStatus _NodeOperationV3(const void* client, _FSOperationKind kind, QkURLRef source,
+                          QkURLRef destination, QkURLRef* result, QkStringRef name,
+                          FileOperationMask options, const _NodeOperationCopyCallbacksV3* callbacks,
+                          uint32_t statusInterval, const NodeClientContext* context) {
+  return _NodeOperationV2(client, kind, source, destination, result, name, options, callbacks,
+                          statusInterval, context);
+}
+
+VKStatus _NodeOperationV4(const void* client, _FSOperationKind kind, QkURLRef source,
+                          QkURLRef destination, QkURLRef* result, QkStringRef name,
+                          FileOperationMask options, const _NodeOperationCopyCallbacksV4* callbacks,
+                          uint32_t statusInterval, const NodeClientContext* context) {
+  if (!callbacks) return kStatusNoValue;
+  const _NodeOperationCopyCallbacksV5 newest = Newest(*callbacks);
+  return _NodeOperationV5(client, kind, source, destination, result, name, options, &newest,
+                          statusInterval, context);
+}
+
+VKStatus _NodeCopyPermissions(const FSRef* folder) {
+  return Entry([&] {
+    if (!folder) return kStatusNoValue;
+    const TRef<QkURLRef> url = CreateQkURLFromFSRef(folder);
+    return url ? _NodeApplyPermissionsRecursively(url.get()) : kStatusNotFound;
+  });
+}
+
+VKStatus _NodeSizing(QkURLRef item, QkURLRef destination, const NodeClientContext* context,
+                     NodeSizingResults* results, NodeSizingCallbacks callbacks) {
+  if (!results) return kStatusNoValue;
+  NodeSizingResultsV2 newer = {};
+  const VKStatus status = _NodeSizingV2(item, destination, context, &newer, callbacks);
+  if (status != kStatusOK) return status;
+  *results = {newer.items,         newer.visibleItems, newer.logicalBytes,
+              newer.physicalBytes, newer.skippedItems, newer.folders};
+  return kStatusOK;
 }
 
 // -- Events

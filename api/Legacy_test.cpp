@@ -183,4 +183,36 @@ TEST_F(LegacyTest, ARegistrationEndsByItsInfoAlone) {
   NodeEventDisposeEventQueue(client.queue);
 }
 
+TEST_F(LegacyTest, OlderClientsHearOfTheirCopies) {
+  File("from/a");
+  int copied = 0;
+  const NodeClientContext context = {&copied, nullptr, nullptr};
+  const auto copy = [&](const auto& operate, const auto& callbacks, QkStringRef name) {
+    return operate(this, kFSCopy, URL("from").get(), URL().get(), nullptr, name, kFSNoOptions,
+                   callbacks, 0, &context);
+  };
+  const auto count = [](const void*, QkURLRef, QkURLRef, NodeNodeOperationPostProcResultFlags,
+                        void* info) { ++*static_cast<int*>(info); };
+  _NodeOperationCopyCallbacks first = {};
+  first.postprocess = count;
+  _NodeOperationCopyCallbacksV2 second = {};
+  second.postprocess = count;
+  _NodeOperationCopyCallbacksV4 fourth = {};
+  fourth.postprocess = count;
+  EXPECT_EQ(copy(_NodeOperation, first, "1"_qk), kStatusOK);
+  const int each = copied;
+  EXPECT_GT(each, 0);
+  EXPECT_EQ(copy(_NodeOperationV2, &second, "2"_qk), kStatusOK);
+  EXPECT_EQ(copy(_NodeOperationV3, &second, "3"_qk), kStatusOK);
+  EXPECT_EQ(copy(_NodeOperationV4, &fourth, "4"_qk), kStatusOK);
+  EXPECT_EQ(copied, 4 * each);
+
+  fourth.resolve = [](const void*, QkURLRef, QkURLRef, QkURLRef*, void*) { return kPreProcSkip; };
+  EXPECT_EQ(copy(_NodeOperationV4, &fourth, "5"_qk), kStatusOK);
+  EXPECT_TRUE(Has("4/a"));
+  EXPECT_FALSE(Has("5/a"));
+  const _NodeOperationCopyCallbacksV4* const none = nullptr;
+  EXPECT_EQ(copy(_NodeOperationV4, none, "6"_qk), kStatusNoValue);
+}
+
 }  // namespace

@@ -6,12 +6,14 @@
 
 #include "tamsket/Children.h"
 #include "tamsket/Context.h"
+#include "tamsket/Copying.h"
 #include "tamsket/Core.h"
 #include "tamsket/Events.h"
 #include "tamsket/Node.h"
 #include "tamsket/Paths.h"
 #include "tamsket/Properties.h"
 #include "tamsket/PropertyList.h"
+#include "tamsket/Sizing.h"
 #include "tamsket/Status.h"
 #include "tamsket/Volumes.h"
 
@@ -234,6 +236,79 @@ VK_EXPORT VKStatus NodeRegisterChildChangedNotification(NodeRef node,
 // End the registration with the same `info`.
 VK_EXPORT VKStatus NodeUnRegisterPropertyChangedNotification(NodeRef node, void* info);
 VK_EXPORT VKStatus NodeUnRegisterChildChangedNotification(NodeRef node, void* info);
+
+// -- Copying and sizing (Copying.h, AfterCopying.h, Sizing.h)
+
+// The callbacks that clients had before _NodeOperationCopyCallbacksV5. Those that a table lacks are
+// null.
+typedef struct _NodeOperationCopyCallbacks {
+  uint32_t version;  // not read, here and below
+  NodeCopyStatusCallback status;
+  NodeCopyErrorCallback error;
+  NodeCopyCancelCallback cancel;
+  NodeCopyPreprocessCallback preprocess;
+  NodeCopyPostprocessCallback postprocess;
+} _NodeOperationCopyCallbacks;
+
+typedef struct _NodeOperationCopyCallbacksV2 {
+  uint32_t version;
+  NodeCopyStatusCallback status;
+  NodeCopyErrorCallback error;
+  NodeCopyCancelCallback cancel;
+  NodeCopyPreprocessCallback preprocess;
+  NodeCopyPostprocessCallback postprocess;
+  NodeCopyCoordinateCallback coordinate;
+} _NodeOperationCopyCallbacksV2;
+typedef _NodeOperationCopyCallbacksV2 _NodeOperationCopyCallbacksV3;
+
+typedef struct _NodeOperationCopyCallbacksV4 {
+  uint32_t version;
+  NodeCopyStatusCallback status;
+  NodeCopyErrorCallback error;
+  NodeCopyCancelCallback cancel;
+  NodeCopyPreprocessCallback preprocess;
+  NodeCopyPostprocessCallback postprocess;
+  NodeCopyCoordinateCallback coordinate;
+  const void* reserved;  // not read
+  NodeCopyResolveCallback resolve;
+} _NodeOperationCopyCallbacksV4;
+
+// _NodeOperationV5
+VK_EXPORT VKStatus _NodeOperation(const void* client, _FSOperationKind kind, QkURLRef source,
+                                  QkURLRef destination, QkURLRef* result, QkStringRef name,
+                                  FileOperationMask options, _NodeOperationCopyCallbacks callbacks,
+                                  uint32_t statusInterval, const NodeClientContext* context);
+VK_EXPORT VKStatus _NodeOperationV2(const void* client, _FSOperationKind kind, QkURLRef source,
+                                    QkURLRef destination, QkURLRef* result, QkStringRef name,
+                                    FileOperationMask options,
+                                    const _NodeOperationCopyCallbacksV2* callbacks,
+                                    uint32_t statusInterval, const NodeClientContext* context);
+VK_EXPORT VKStatus _NodeOperationV3(const void* client, _FSOperationKind kind, QkURLRef source,
+                                    QkURLRef destination, QkURLRef* result, QkStringRef name,
+                                    FileOperationMask options,
+                                    const _NodeOperationCopyCallbacksV3* callbacks,
+                                    uint32_t statusInterval, const NodeClientContext* context);
+VK_EXPORT VKStatus _NodeOperationV4(const void* client, _FSOperationKind kind, QkURLRef source,
+                                    QkURLRef destination, QkURLRef* result, QkStringRef name,
+                                    FileOperationMask options,
+                                    const _NodeOperationCopyCallbacksV4* callbacks,
+                                    uint32_t statusInterval, const NodeClientContext* context);
+
+// _NodeApplyPermissionsRecursively. kStatusNotFound when the reference leads nowhere.
+VK_EXPORT VKStatus _NodeCopyPermissions(const FSRef* folder);
+
+// _NodeSizingV2, without the estimated bytes.
+typedef struct NodeSizingResults {
+  int64_t items;
+  int64_t visibleItems;
+  int64_t logicalBytes;
+  int64_t physicalBytes;
+  int64_t skippedItems;
+  int64_t folders;
+} NodeSizingResults;
+VK_EXPORT VKStatus _NodeSizing(QkURLRef item, QkURLRef destination,
+                               const NodeClientContext* context, NodeSizingResults* results,
+                               NodeSizingCallbacks callbacks);
 
 // -- The data of a clipping, one type after the other
 //

@@ -1,10 +1,13 @@
 // All that a client in C needs. Begin with Context.h, which opens the library.
 #pragma once
 
+#include "tamsket/AfterCopying.h"
 #include "tamsket/Children.h"
 #include "tamsket/Cloud.h"
 #include "tamsket/Context.h"
+#include "tamsket/Copying.h"
 #include "tamsket/Core.h"
+#include "tamsket/Deletion.h"
 #include "tamsket/Descriptor.h"
 #include "tamsket/Events.h"
 #include "tamsket/InlineProgress.h"
@@ -16,6 +19,7 @@
 #include "tamsket/Properties.h"
 #include "tamsket/PropertyList.h"
 #include "tamsket/PropertyStore.h"
+#include "tamsket/Sizing.h"
 #include "tamsket/Tags.h"
 #include "tamsket/Tasks.h"
 #include "tamsket/Volumes.h"

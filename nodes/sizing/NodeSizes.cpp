@@ -6,7 +6,9 @@
 #include "foundation/Time.h"
 #include "fsaccess/items/URLInfo.h"
 #include "fsaccess/volumes/VolumeInfo.h"
+#include "fsinfo/lists/FileListItem.h"
 #include "nodes/children/ChildrenList.h"
+#include "nodes/sizing/PackageSize.h"
 #include "nodes/stores/BrindaPlusPropertyStore.h"
 #include "nodes/stores/StorePlaces.h"
 #include "platform/threads/RunLoop.h"
@@ -32,15 +34,14 @@ bool AreSameInStore(QkAbsoluteTime a, QkAbsoluteTime b) {
          WzConvertQkAbsoluteTimeToUTCDateTime(b, storedB) == kStatusOK && storedA == storedB;
 }
 
-int64_t ReadCachedSize(const TNode& node, const CachedSize& codes) {
+// `get` reads a property of the folder's record, and gives a status.
+int64_t ReadCachedSize(const CachedSize& codes, QkAbsoluteTime modified, const auto& get) {
   QkAbsoluteTime date = 0;
   int64_t size = 0;
   TPropertyReference dateReference(&date);
   TPropertyReference sizeReference(&size);
-  const bool holds =
-      node.GetExtendedProperty(codes.date, dateReference, /*load=*/true) == kStatusOK &&
-      AreSameInStore(date, node.GetFSInfo()->GetModificationDate()) &&
-      node.GetExtendedProperty(codes.size, sizeReference, /*load=*/true) == kStatusOK;
+  const bool holds = get(codes.date, dateReference) == kStatusOK &&
+                     AreSameInStore(date, modified) && get(codes.size, sizeReference) == kStatusOK;
   return holds ? size : kSizeUnavailable;
 }
 
@@ -141,7 +142,32 @@ void TNode::SetSizesAreValid(bool valid) {
 }
 
 std::pair<int64_t, int64_t> TNode::GetCachedPackageSize() const {
-  return {ReadCachedSize(*this, kCachedLogical), ReadCachedSize(*this, kCachedPhysical)};
+  const auto read = [&](const CachedSize& codes) {
+    return ReadCachedSize(codes, GetFSInfo()->GetModificationDate(),
+                          [&](Property code, TPropertyReference& value) {
+                            return GetExtendedProperty(code, value, /*load=*/true);
+                          });
+  };
+  return {read(kCachedLogical), read(kCachedPhysical)};
+}
+
+int64_t StoredPackageSize(QkURLRef url) {
+  const auto package = std::make_shared<TQkURLInfo>();
+  const TRef<QkURLRef> fresh = TQkURLInfo::CopyPathURLIfPossible(url);
+  if (package->Initialize(fresh.get(), /*fetch=*/true, /*full=*/false) != kStatusOK ||
+      !package->IsPackage())
+    return kSizeUnavailable;
+
+  // As StorePlaces.h has it, for the folders that can be packages.
+  const bool keepsOwnRecords = package->IsVolume() || IsBurnFolderName(package->Name());
+  TQkURLInfo::Ptr folder = package;
+  if (!keepsOwnRecords && package->GetParent(folder) != kStatusOK) return kSizeUnavailable;
+  const TString key = keepsOwnRecords ? TNode::GetParentKeyName() : package->Name();
+  const auto store = TBrindaPlusPropertyStore::CreateReadOnlyPropertyStore(folder);
+  return ReadCachedSize(kCachedPhysical, package->GetModificationDate(),
+                        [&](Property code, TPropertyReference& value) {
+                          return store->GetProperty(key, code, value, /*load=*/true);
+                        });
 }
 
 void TNode::RecalculateFreeSpaceAndCapacity(bool force) {

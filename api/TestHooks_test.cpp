@@ -1,0 +1,12 @@
+#include "tamsket/TestHooks.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(TestHooks, NoBackupCanBeTestedThroughThem) {
+  EXPECT_EQ(_VK_testBackupImmutableBit(), kStatusBadParameter);
+  EXPECT_EQ(_VK_testBackupAppendBit(), kStatusBadParameter);
+}
+
+}  // namespace
