@@ -221,22 +221,23 @@ int32_t TCopyReader::NextItem() {
   source->info = std::make_shared<TQkURLInfo>();
   TDeepQkURLIterator::Step step;
   int32_t status = fWalk->Next(source->info, step);
-  std::string unnamed = fPath + "/";
+  std::string unread;
   for (int level = 1; level <= step.popped; ++level) {
     const bool isUnread = step.isUnread && level == step.popped;
-    unnamed = isUnread ? fPath : fPath + "/";
+    if (isUnread) unread = fPath;
     LeaveFolder(isUnread ? CopyItemType::FailedFolder : CopyItemType::EndOfFolder);
   }
   if (status == kStatusEndOfWalk) return status;
+  const TQkURLInfo::Ptr package = fWalk->IsInPackage() ? fWalk->PackageRoot() : nullptr;
   if (status != 0 && status != kStatusNotClaimed) {
     // About the folder that is being listed, or one item of it that nobody can name.
     source->info = fWalk->CurrentContainerInfo();
-    Describe(source, fWalk->IsInPackage() ? fWalk->PackageRoot() : nullptr);
-    source->path = unnamed;
+    Describe(source, package);
+    source->path = step.isUnread ? unread : fPath + "/";
     source->name.clear();
     return status;
   }
-  Describe(source, fWalk->IsInPackage() ? fWalk->PackageRoot() : nullptr);
+  Describe(source, package);
 
   auto item = std::make_unique<TCopyItem>(CopyItemType::File);
   bool isEntered = step.pushed > 0;
