@@ -14,6 +14,11 @@ void MovedSources::LeaveOut(const SourceItem& source) {
   fItems.leaveOut(source.isInPackage() ? source.path.substr(0, source.packageLength) : source.path);
 }
 
+void MovedSources::LeaveOutAll() {
+  const std::lock_guard guard(fLock);
+  fItems.leaveOut("");
+}
+
 void MovedSources::AlsoGoesTo(OpenFile folder) {
   const std::lock_guard guard(fLock);
   fInnerVolumes.push_back(std::move(folder));

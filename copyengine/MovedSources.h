@@ -16,7 +16,7 @@ class MovedSources {
   void Add(const std::string& path, const FileStatus& source);
   // It is meant to stay. A package then stays as a whole, since half of one is of no use.
   void LeaveOut(const SourceItem& source);
-  void LeaveOutAll() { fItems.leaveOut(""); }
+  void LeaveOutAll();
 
   // A volume that is mounted inside the destination. The descriptor is open on it.
   void AlsoGoesTo(OpenFile folder);
