@@ -9,7 +9,6 @@
 #include "foundation/Log.h"
 #include "foundation/StatusTranslation.h"
 #include "foundation/StoreNames.h"
-#include "fsaccess/items/ResumableCopies.h"
 #include "fsaccess/items/XattrNames.h"
 #include "platform/files/FileData.h"
 #include "platform/files/FileDates.h"

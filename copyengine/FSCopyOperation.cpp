@@ -10,7 +10,6 @@
 #include "copyengine/Overlap.h"
 #include "copyengine/TrashMove.h"
 #include "foundation/OperationTimer.h"
-#include "foundation/PathName.h"
 #include "foundation/Preferences.h"
 #include "foundation/StatusTranslation.h"
 #include "foundation/Time.h"
