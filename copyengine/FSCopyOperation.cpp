@@ -10,6 +10,7 @@
 #include "copyengine/Overlap.h"
 #include "copyengine/TrashMove.h"
 #include "foundation/OperationTimer.h"
+#include "foundation/OptionSets.h"
 #include "foundation/Preferences.h"
 #include "foundation/StatusTranslation.h"
 #include "foundation/Time.h"
@@ -62,7 +63,7 @@ TFSCopyOperation::TFSCopyOperation(const void* client, _FSOperationKind kind, Pt
               THeldClientContext(context ? *context : NodeClientContext()),
               statusInterval,
               name} {
-  if (Has(kFSWithoutRecords | kFSWithoutRecordsToo)) gCopiesNoRecords = true;
+  if (HasAny(fOptions, kFSWithoutRecords | kFSWithoutRecordsToo)) gCopiesNoRecords = true;
 }
 
 TFSCopyOperation::TFSCopyOperation(const void* client, Ptr source, Ptr destination,
@@ -80,10 +81,6 @@ TFSCopyOperation::TFSCopyOperation(const void* client, Ptr source, Ptr destinati
               THeldClientContext(context ? *context : NodeClientContext()),
               statusInterval,
               name} {}
-
-bool TFSCopyOperation::Has(FileOperationMask option) const {
-  return (static_cast<uint32_t>(fOptions) & static_cast<uint32_t>(option)) != 0;
-}
 
 int32_t TFSCopyOperation::Run() {
   const StAutoreleaseScope scope;
@@ -126,13 +123,13 @@ int32_t TFSCopyOperation::DoCopy(MovedSources* moved) {
   // Another copy is still writing it.
   if (!fSource->IsDirectory() && fSource->GetType() == TQkURLInfo::kLockFileType) {
     if (moved) moved->LeaveOutAll();
-    return Has(kFSSkipUnreadable) ? kStatusOK : kStatusBusy;
+    return HasAny(fOptions, kFSSkipUnreadable) ? kStatusOK : kStatusBusy;
   }
 
   auto record = std::make_unique<CopyRecord>();
   record->source = fSource;
   record->destination = fDestination;
-  record->resolution = Has(kFSMerge) ? kResolutionMerge : kResolutionNone;
+  record->resolution = HasAny(fOptions, kFSMerge) ? kResolutionMerge : kResolutionNone;
   bool isDone = false;
   int32_t status = fKind == kFSMigrate ? kStatusOK : CopyPreflight();
   if (status == kStatusOK) status = CopyCreateTarget(*record, isDone);
@@ -150,7 +147,7 @@ int32_t TFSCopyOperation::DoCopy(MovedSources* moved) {
   status = CopyToTarget(std::move(record), moved, hasRoot);
   // Without a root the name is that of an old item, which was to be replaced.
   const bool isDoneWithRoot = hasRoot && (status == kStatusOK || status == kStatusNotDeleted);
-  if (isDoneWithRoot || Has(kFSKeepPartialResults)) BindTarget();
+  if (isDoneWithRoot || HasAny(fOptions, kFSKeepPartialResults)) BindTarget();
   if (status == kStatusOK && fTarget && isNew && !gCopiesNoRecords)
     CopyStores::CopyExtendedProperties(fSource, fTarget);
   return status;
@@ -168,7 +165,7 @@ int32_t TFSCopyOperation::CopyPreflight() {
   VolumeInfoRecord volume;
   fDestination->GetVolumeInfoRecord(volume);
   fKeepsHardLinks = volume.flags & VolumeInfoRecord::kSupportsHardLinks;
-  if (Has(kFSSkipSizing) || fKind == kFSBackUp) return kStatusOK;
+  if (HasAny(fOptions, kFSSkipSizing) || fKind == kFSBackUp) return kStatusOK;
 
   uint32_t lastReport = 0;
   const auto report = [&](const TQkURLInfo& item, const TOperationSizer::Totals& totals,
@@ -206,7 +203,8 @@ int32_t TFSCopyOperation::CopyCreateTarget(CopyRecord& record, bool& isDone) {
   if (const ErrorNumber error =
           FindOverlap(source, place.folder.descriptor(), fName, overlap, existing))
     return TranslatePOSIXError(error, fDestination->PathAsCStr());
-  isDone = overlap == Overlap::IsSource && isFolder && Has(kFSMerge | kFSIntoExisting | kFSReplace);
+  isDone = overlap == Overlap::IsSource && isFolder &&
+           HasAny(fOptions, kFSMerge | kFSIntoExisting | kFSReplace);
   if (isDone) return kStatusOK;
   if (overlap == Overlap::LiesInsideSource) return kStatusInsideItself;
   if (overlap != Overlap::None) return kStatusExists;
@@ -214,16 +212,17 @@ int32_t TFSCopyOperation::CopyCreateTarget(CopyRecord& record, bool& isDone) {
   std::unique_ptr<Replacement> replacement;
   if (existing) {
     const bool isOtherFolder = existing->kind == ItemKind::Folder;
-    if (isFolder && (Has(kFSMerge) || (Has(kFSIntoExisting) && isOtherFolder))) {
+    if (isFolder &&
+        (HasAny(fOptions, kFSMerge) || (HasAny(fOptions, kFSIntoExisting) && isOtherFolder))) {
       place.existing = Existing::Merge;
       return kStatusOK;
     }
-    if (!isFolder && Has(kFSIntoExisting)) {
+    if (!isFolder && HasAny(fOptions, kFSIntoExisting)) {
       // Otherwise the writer finds the name taken.
-      if (Has(kFSMerge) && !isOtherFolder) place.existing = Existing::Replace;
+      if (HasAny(fOptions, kFSMerge) && !isOtherFolder) place.existing = Existing::Replace;
       return kStatusOK;
     }
-    if (!Has(kFSReplace)) return kStatusExists;
+    if (!HasAny(fOptions, kFSReplace)) return kStatusExists;
     if (fSource->IsSymbolicLink()) {
       place.existing = Existing::Replace;
       return kStatusOK;
@@ -274,8 +273,9 @@ CopyOperationKind TFSCopyOperation::CopyKind() const {
     case kFSMigrate:
       return CopyOperationKind::MobileBackupMigration;
     default:
-      return Has(kFSExactPermissions | kFSExactPermissionsToo) ? CopyOperationKind::ExactPermissions
-                                                               : CopyOperationKind::Plain;
+      return HasAny(fOptions, kFSExactPermissions | kFSExactPermissionsToo)
+                 ? CopyOperationKind::ExactPermissions
+                 : CopyOperationKind::Plain;
   }
 }
 
@@ -286,24 +286,26 @@ int32_t TFSCopyOperation::CopyToTarget(std::unique_ptr<CopyRecord> record, Moved
   TBasicOperationReporter reporter(fClient, operationID);
   const bool isBackup = fKind == kFSBackUp;
   const bool isAroundBackups = isBackup || fKind == kFSRestore || fKind == kFSCopyBackup;
-  TCopyQueue queue(reporter,
-                   {.kind = CopyKind(),
-                    .keepsOwners = isBackup || Has(kFSExactPermissions | kFSExactPermissionsToo),
-                    .allFileFlags = Has(kFSAllFileFlags),
-                    .intoBackup = isAroundBackups || Has(kFSForBackup),
-                    .checksums = Has(kFSChecksums),
-                    .keepsPartialResults = isBackup || Has(kFSKeepPartialResults),
-                    .moved = moved});
+  TCopyQueue queue(
+      reporter,
+      {.kind = CopyKind(),
+       .keepsOwners = isBackup || HasAny(fOptions, kFSExactPermissions | kFSExactPermissionsToo),
+       .allFileFlags = HasAny(fOptions, kFSAllFileFlags),
+       .intoBackup = isAroundBackups || HasAny(fOptions, kFSForBackup),
+       .checksums = HasAny(fOptions, kFSChecksums),
+       .keepsPartialResults = isBackup || HasAny(fOptions, kFSKeepPartialResults),
+       .moved = moved});
   FaultCopyPolicy faults = FaultCopyPolicy::Fetch;
   // A migration has no callback for them, and always fetches.
   const bool mayLeaveThem = fKind != kFSMigrate;
-  if (mayLeaveThem && Has(kFSAskAboutDataless)) faults = FaultCopyPolicy::LeaveToClient;
-  if (mayLeaveThem && Has(kFSCopyDataless)) faults = FaultCopyPolicy::CopyAsTheyAre;
+  if (mayLeaveThem && HasAny(fOptions, kFSAskAboutDataless))
+    faults = FaultCopyPolicy::LeaveToClient;
+  if (mayLeaveThem && HasAny(fOptions, kFSCopyDataless)) faults = FaultCopyPolicy::CopyAsTheyAre;
   TCopyReader reader(queue, operationID,
-                     {.skipsUnreadable = Has(kFSSkipUnreadable),
-                      .linksLargeFilesOnly = Has(kFSLinkLargeFilesOnly),
+                     {.skipsUnreadable = HasAny(fOptions, kFSSkipUnreadable),
+                      .linksLargeFilesOnly = HasAny(fOptions, kFSLinkLargeFilesOnly),
                       .coordinates = isBackup && ShouldUseFileCoordinationForTessaryd() &&
-                                     !Has(kFSAskAboutDataless),
+                                     !HasAny(fOptions, kFSAskAboutDataless),
                       .keepsHardLinks = fKeepsHardLinks,
                       .faults = faults});
   reader.StartWriter();
@@ -326,7 +328,7 @@ void TFSCopyOperation::BindTarget() {
 
 int32_t TFSCopyOperation::DoMove() {
   if (TQkURLInfo::AreOnSameVolume(fSource, fDestination)) return MoveWithinVolume();
-  return Has(kFSStayOnVolume) ? kStatusOK : MoveToOtherVolume();
+  return HasAny(fOptions, kFSStayOnVolume) ? kStatusOK : MoveToOtherVolume();
 }
 
 int32_t TFSCopyOperation::MoveToOtherVolume() {
@@ -341,7 +343,7 @@ int32_t TFSCopyOperation::MoveToOtherVolume() {
   if (status == kStatusOK) status = moved.Remove(*fSource);
   // An existing folder keeps its own, and so does a source that holds what was left out.
   ReachedItem left;
-  if (status == kStatusOK && fTarget && !Has(kFSMerge | kFSIntoExisting) &&
+  if (status == kStatusOK && fTarget && !HasAny(fOptions, kFSMerge | kFSIntoExisting) &&
       fSource->Reach(left) != kStatusOK)
     CopyStores::MoveProperties(std::move(properties), fTarget, CopyStores::WriteTarget::Now);
   return status;
@@ -376,7 +378,7 @@ int32_t TFSCopyOperation::MoveWithinVolume() {
   CopyStores::SourceProperties properties = CopyStores::GetSourceProperties(fSource);
   error = Files::RenameWithoutReplacing(source.place(), {folder.descriptor(), fName});
   int32_t status = TranslatePOSIXError(error, fSource->PathAsCStr());
-  if (error == kEEXIST && existing && Has(kFSReplace) && overlap == Overlap::None)
+  if (error == kEEXIST && existing && HasAny(fOptions, kFSReplace) && overlap == Overlap::None)
     status = RenameOver(source, folder.descriptor(), *existing);
   // Subvolumes of one volume. The name is looked up before they are compared.
   if (status == TranslatePOSIXError(kEXDEV, nullptr)) return MoveToOtherVolume();

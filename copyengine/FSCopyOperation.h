@@ -31,8 +31,6 @@ class TFSCopyOperation {
   const Ptr& Target() const { return fTarget; }  // null when nothing was made
 
  private:
-  bool Has(FileOperationMask option) const;
-
   int32_t DoCopy(MovedSources* moved);
   int32_t DoMove();
   int32_t MoveToOtherVolume();
