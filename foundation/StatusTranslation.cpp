@@ -162,13 +162,13 @@ int32_t TranslateBaylineError(QkErrorRef error) {
   if (!error) return 0;
   switch (error->code()) {
     case -1000:
-      return -8014;
+      return kStatusProviderNotAuthenticated;
     case -1001:
-      return -8012;
+      return kStatusNameHeldByProvider;
     case -1003:
-      return -8015;
+      return kStatusProviderFull;
     case -1004:
-      return -8016;
+      return kStatusProviderUnreachable;
     default:
       return kStatusNoProvider;
   }

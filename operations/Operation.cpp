@@ -44,6 +44,16 @@ OperationOptionsBlock* TOperation::ClientOptions() const {
   return fClientOptions;
 }
 
+uint32_t TOperation::StatusInterval() const {
+  const OperationOptionsBlock* const options = ClientOptions();
+  return options ? options->statusInterval : 0;
+}
+
+NodeUniqueNameCallback TOperation::UniqueName() const {
+  const OperationOptionsBlock* const options = ClientOptions();
+  return options ? options->uniqueName : nullptr;
+}
+
 bool TOperation::CancelRequested() const {
   const std::lock_guard guard(fLock);
   return fClientOptions && std::atomic_ref(fClientOptions->cancelled);
@@ -83,6 +93,11 @@ TOperation::Record TOperation::ViewOf(OperationRecord* record) {
   Record& view = fRecords[record];
   if (!view) view = std::make_shared<TOperationRecord>(*record);
   return view;
+}
+
+TOperation::Record TOperation::CurrentRecord() const {
+  const std::lock_guard guard(fLock);
+  return fCurrentRecord;
 }
 
 TOperation::Record TOperation::FirstRecord() {

@@ -34,8 +34,8 @@ inline bool IsForTags(OperationType type) {
 }
 
 // Neither is ever shown to the client.
-inline constexpr int32_t kStatusReported = -8010;         // the client knows of the failure already
-inline constexpr int32_t kStatusDestinationBusy = -8077;  // the task tries again
+inline constexpr int32_t kStatusReported = kStatusIgnoresOwners;  // the client knows already
+inline constexpr int32_t kStatusDestinationBusy = -8077;          // the task tries again
 
 class TOperation : public TOperationStatus, public ICreatingOperation, public TCounted<TOperation> {
  public:
@@ -179,6 +179,9 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
 
   int32_t ValidateOperations();
   int32_t ProcessSelection();
+  Record CurrentRecord() const;               // that is performed; null in between
+  uint32_t StatusInterval() const;            // in sixtieths of a second
+  NodeUniqueNameCallback UniqueName() const;  // the client's, may be null
   void AddConflict(TOperationRecord& record, OperationConflict bits);
 
   // Whether the item is to be as it was on another machine, with its owners.

@@ -14,6 +14,7 @@ struct DestinationSpaceNeeds {
   int64_t logicalBytesTotal = 0;
   int64_t physicalBytesTotal = 0;
   int64_t conflictPhysicalDelta = 0;  // what the items take that will be replaced
+  uint64_t maxFileSize = 0;           // of one file
   OperationConflict conflicts{};
 
   TMergeCounts merge{};  // of the last record

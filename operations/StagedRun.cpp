@@ -28,8 +28,7 @@ int32_t TOperation::ValidateOperations() {
 }
 
 int32_t TOperation::Validate(const Record& record) {
-  const OperationOptionsBlock* const options = ClientOptions();
-  record->SetTargetNameIfNeeded(options ? options->uniqueName : nullptr);
+  record->SetTargetNameIfNeeded(UniqueName());
 
   const TNodePtr source = record->GetSource();
   if (!source) return kStatusNoItem;

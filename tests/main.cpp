@@ -4,6 +4,7 @@
 // starts them. A test that needs root belongs to a suite whose name ends in "AsRoot": it keeps its
 // rights when the filter names that suite, as ctest does, and skips itself otherwise.
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <grp.h>
 #include <gtest/gtest.h>
@@ -18,6 +19,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/system/ChildProcess.h"
 #include "tests/MountedVolume.h"
 
 namespace {
@@ -38,6 +40,13 @@ void KeepMountsPrivate() {
       unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0;
 }
 
+// The library finds its programs beside its own file, which no test has loaded. The ordinary user
+// may have no way to them, but an open folder leads there.
+void OpenProgramFolder() {
+  const int folder = open(TAMSKET_PROGRAMS, O_PATH | O_CLOEXEC);
+  if (folder >= 0) SetProgramFolder("/proc/self/fd/" + std::to_string(folder));
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -47,6 +56,7 @@ int main(int argc, char** argv) {
   std::vector<char*> arguments(argv, argv + argc + 1);
   arguments[0] = program;
   testing::InitGoogleMock(&argc, arguments.data());
+  OpenProgramFolder();
   const bool wantsRoot = testing::GTEST_FLAG(filter).find("AsRoot.") != std::string::npos;
   if (wantsRoot) KeepMountsPrivate();
   if (geteuid() == 0 && !wantsRoot && !DropRoot()) {

@@ -12,8 +12,12 @@ VK_CONSTANT(VKStatus, kStatusOK, 0);
 
 VK_CONSTANT(VKStatus, kStatusWrongVolumeFormat, -8000);
 VK_CONSTANT(VKStatus, kStatusWrongVolumeCase, -8001);  // it tells upper from lower case, or not
+VK_CONSTANT(VKStatus, kStatusHelperLost, -8003);       // the helper program has ended at its work
+VK_CONSTANT(VKStatus, kStatusFolderLocked, -8004);     // no item can be put there
+VK_CONSTANT(VKStatus, kStatusIgnoresOwners, -8010);    // a volume that is to keep them
 VK_CONSTANT(VKStatus, kStatusNameHeldByPlaceholder, -8011);  // of an item in the cloud drive
-VK_CONSTANT(VKStatus, kStatusWrongType, -8050);              // the value does not convert
+VK_CONSTANT(VKStatus, kStatusNameHeldByProvider, -8012);
+VK_CONSTANT(VKStatus, kStatusWrongType, -8050);    // the value does not convert
 VK_CONSTANT(VKStatus, kStatusNoProperty, -8051);   // the code is not known here, or has no value
 VK_CONSTANT(VKStatus, kStatusNoStore, -8053);      // no folder store holds the node's values
 VK_CONSTANT(VKStatus, kStatusNoContainer, -8055);  // what should hold the item cannot
@@ -26,6 +30,7 @@ VK_CONSTANT(VKStatus, kStatusNoOperation, -8062);     // also: an iterator has t
 VK_CONSTANT(VKStatus, kStatusBufferTooSmall, -8063);  // its length then tells the size needed
 VK_CONSTANT(VKStatus, kStatusNoTarget, -8064);        // an alias leads nowhere
 VK_CONSTANT(VKStatus, kStatusBeingOperatedOn, -8065);
+VK_CONSTANT(VKStatus, kStatusMayNotAdd, -8068);  // to a folder, and no authentication would help
 VK_CONSTANT(VKStatus, kStatusBadName, -8069);
 VK_CONSTANT(VKStatus, kStatusNotAlias, -8070);
 VK_CONSTANT(VKStatus, kStatusNoValue, -8072);      // an argument or a value is missing
@@ -35,11 +40,14 @@ VK_CONSTANT(VKStatus, kStatusSourceBusy, -8076);   // the same, of an item that 
 VK_CONSTANT(VKStatus, kStatusNotClipping, -8078);  // also a damaged location
 VK_CONSTANT(VKStatus, kStatusSystemRestricted, -8079);
 VK_CONSTANT(VKStatus, kStatusOperationEnded, -8080);
-VK_CONSTANT(VKStatus, kStatusNotDeleted, -8081);   // it runs, or something inside it stays
-VK_CONSTANT(VKStatus, kStatusFileChanged, -8084);  // while it was copied
-VK_CONSTANT(VKStatus, kStatusNotFetched, -8086);   // the value is only a guess so far
+VK_CONSTANT(VKStatus, kStatusNotDeleted, -8081);        // it runs, or something inside it stays
+VK_CONSTANT(VKStatus, kStatusNameHeldByHidden, -8082);  // of an item that users do not see
+VK_CONSTANT(VKStatus, kStatusNoRecords, -8083);         // an operation without any
+VK_CONSTANT(VKStatus, kStatusFileChanged, -8084);       // while it was copied
+VK_CONSTANT(VKStatus, kStatusNotFetched, -8086);        // the value is only a guess so far
 VK_CONSTANT(VKStatus, kStatusApplicationRuns, -8087);
 VK_CONSTANT(VKStatus, kStatusNamesDifferInCase, -8089);  // only so, and the volume ignores it
+VK_CONSTANT(VKStatus, kStatusInBackup, -8091);
 VK_CONSTANT(VKStatus, kStatusNotBackup, -8092);
 VK_CONSTANT(VKStatus, kStatusNotRemovable, -8093);   // from the sidebar
 VK_CONSTANT(VKStatus, kStatusNotClaimed, -8095);     // the contents of the item did not arrive
@@ -82,4 +90,7 @@ VK_CONSTANT(VKStatus, kStatusAccessDenied, -5000);
 VK_CONSTANT(VKStatus, kStatusNotAuthenticated, -5023);
 VK_CONSTANT(VKStatus, kStatusCloudUnavailable, -8007);
 VK_CONSTANT(VKStatus, kStatusDataless, -8013);  // the contents are elsewhere
+VK_CONSTANT(VKStatus, kStatusProviderNotAuthenticated, -8014);
+VK_CONSTANT(VKStatus, kStatusProviderFull, -8015);
+VK_CONSTANT(VKStatus, kStatusProviderUnreachable, -8016);
 VK_CONSTANT(VKStatus, kStatusNoProvider, -8017);

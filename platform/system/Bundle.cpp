@@ -82,6 +82,16 @@ MainBundle& GetMainBundle() {
   return bundle;
 }
 
+// Found while the library is loaded: the host may have named it by a relative path, which leads
+// elsewhere once the host changes its working folder. Null when the loader does not know it.
+const char* gLibraryPath = nullptr;
+
+[[gnu::constructor]] void FindLibrary() {
+  Dl_info library;
+  if (dladdr(reinterpret_cast<const void*>(&GetMainBundle), &library) != 0)
+    gLibraryPath = realpath(library.dli_fname, nullptr);
+}
+
 }  // namespace
 
 void QkBundle::setMainIdentifier(const char* identifier) {
@@ -98,9 +108,7 @@ TRef<QkBundle*> QkBundle::main() {
 }
 
 TRef<ZvString*> QkBundle::pathOfLibrary() {
-  Dl_info library;
-  if (dladdr(reinterpret_cast<const void*>(&GetMainBundle), &library) == 0) return nullptr;
-  return ZvString::withFileName(library.dli_fname);
+  return gLibraryPath ? ZvString::withFileName(gLibraryPath) : nullptr;
 }
 
 QkBundle* QkBundle::own() {

@@ -1,0 +1,49 @@
+// One request of the client, while the helper carries it out.
+#pragma once
+
+#include "foundation/OptionSets.h"
+#include "foundation/String.h"
+#include "helper/Client.h"
+#include "services/HelperProtocol.h"
+
+// What the helper knows beside the request: from the handshake, and from the requests before.
+struct HelperState {
+  bool isElevated = false;  // it runs as root, for the user's own helper
+  bool mayAuthenticate = false;
+  bool enablesResumableCopies = false;
+
+  // What is done so far. It goes on over the records of one operation.
+  int64_t bytesCompleted = 0;
+  int64_t visibleItemsCompleted = 0;
+  int64_t itemsCompleted = 0;
+};
+
+class TJob {
+ public:
+  TJob(const VrelMessage& request, TClient& itsClient, HelperState& itsState, VrelMessage& itsReply)
+      : client(itsClient), state(itsState), reply(itsReply), fRequest(request) {}
+
+  template <class T>
+  T Get(VrelKey<T> key) const {
+    return fRequest.get(key);
+  }
+  TString Text(VrelKey<std::string> key) const {
+    return TString(ZvString::withFileName(fRequest.get(key)));
+  }
+  bool Has(VrelKey<std::string> key) const { return fRequest.has(key); }
+  OperationOptions Options() const {
+    return static_cast<OperationOptions>(Get(HelperProtocol::kProcessOptions));
+  }
+
+  // From now on the elevated copy must not begin anew when a right is missing.
+  void MustNotBeRepeated() { fIsRepeatable = false; }
+  bool IsRepeatable() const { return fIsRepeatable; }
+
+  TClient& client;
+  HelperState& state;
+  VrelMessage& reply;
+
+ private:
+  const VrelMessage& fRequest;
+  bool fIsRepeatable = true;
+};

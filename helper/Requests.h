@@ -1,0 +1,28 @@
+// The requests that the helper knows, and who carries them out.
+#pragma once
+
+#include <string>
+
+#include "helper/Job.h"
+
+// Whether root may do it when the user is refused.
+enum class Elevation : uint8_t { Never, WhenRefused };
+
+struct RequestKind {
+  const char* name;
+  const char* lateReply;  // null when the request is answered at once
+  Elevation elevation;
+  int32_t (*run)(TJob& job);  // returns a status
+};
+
+// Null for a name that is unknown.
+const RequestKind* FindRequest(const std::string& name);
+
+// -- Deleting.cpp
+
+int32_t DeleteItem(TJob& job);
+
+// -- NewItems.cpp
+
+int32_t CreateFolder(TJob& job);
+int32_t CreateAlias(TJob& job);
