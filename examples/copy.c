@@ -1,8 +1,8 @@
 // Copies files and folders into a folder: copy SOURCE... FOLDER
 //
 // It shows an operation from its start to its end: the records that say what is to be done, reports
-// of the progress, questions about conflicts and errors, and cancelling with Ctrl-C. Its exit status
-// is 1 unless everything was copied.
+// of the progress, questions about conflicts and errors, and cancelling with Ctrl-C. Its exit
+// status is 1 unless everything was copied.
 
 #include <poll.h>
 #include <signal.h>
@@ -89,7 +89,8 @@ static OperationResolution AskAboutRecord(const Copy* copy, const OperationRecor
   }
 }
 
-static void AnswerConflicts(void* info, OperationErrorRecord* question, OperationIterator* records) {
+static void AnswerConflicts(void* info, OperationErrorRecord* question,
+                            OperationIterator* records) {
   Copy* const copy = info;
   for (OperationRecord* each = records->first(records->context); each;
        each = records->next(records->context)) {
@@ -129,8 +130,8 @@ static VKStatus MakeUniqueName(const BrindaUniStr255* current, const BrindaUniSt
                                NodeNameSyntaxHint hint, BrindaUniStr255* name) {
   (void)hint;
   size_t length = current->length;
-  if (length > suffix->length && !memcmp(&current->unicode[length - suffix->length],
-                                         suffix->unicode, 2u * suffix->length))
+  if (length > suffix->length &&
+      !memcmp(&current->unicode[length - suffix->length], suffix->unicode, 2u * suffix->length))
     length -= suffix->length;
   unsigned number = 2;
   if (length > 2 && current->unicode[length - 2] == ' ' && current->unicode[length - 1] >= '2' &&
