@@ -4,18 +4,20 @@
 #include "foundation/OptionSets.h"
 #include "foundation/String.h"
 #include "helper/Client.h"
+#include "helper/Placeholders.h"
 #include "services/HelperProtocol.h"
 
 // What the helper knows beside the request: from the handshake, and from the requests before.
 struct HelperState {
   bool isElevated = false;  // it runs as root, for the user's own helper
   bool mayAuthenticate = false;
-  bool enablesResumableCopies = false;
 
   // What is done so far. It goes on over the records of one operation.
   int64_t bytesCompleted = 0;
   int64_t visibleItemsCompleted = 0;
   int64_t itemsCompleted = 0;
+
+  Placeholders placeholders;
 };
 
 class TJob {

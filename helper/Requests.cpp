@@ -12,6 +12,11 @@ constexpr RequestKind kRequests[] = {
     {kCreateAlias,          nullptr,               Elevation::WhenRefused, CreateAlias},
 
     {kDeleteItem.request,   kDeleteItem.reply,     Elevation::WhenRefused, DeleteItem},
+
+    {kOperationSizing.request, kOperationSizing.reply, Elevation::Never,       SizeItem},
+    {kChildCreateLock.request, kChildCreateLock.reply, Elevation::WhenRefused, CreatePlaceholder},
+    {kRunCopyMove.request,     kRunCopyMove.reply,     Elevation::WhenRefused, CopyItem},
+    {kSetRootMetadata.request, kSetRootMetadata.reply, Elevation::WhenRefused, SetRootMetadata},
 };
 // clang-format on
 

@@ -18,6 +18,11 @@ struct RequestKind {
 // Null for a name that is unknown.
 const RequestKind* FindRequest(const std::string& name);
 
+// -- Copying.cpp
+
+int32_t CreatePlaceholder(TJob& job);
+int32_t CopyItem(TJob& job);  // also moves it
+
 // -- Deleting.cpp
 
 int32_t DeleteItem(TJob& job);
@@ -26,3 +31,11 @@ int32_t DeleteItem(TJob& job);
 
 int32_t CreateFolder(TJob& job);
 int32_t CreateAlias(TJob& job);
+
+// -- RootMetadata.cpp
+
+int32_t SetRootMetadata(TJob& job);
+
+// -- Sizing.cpp
+
+int32_t SizeItem(TJob& job);

@@ -1,6 +1,7 @@
 #include "helper/Service.h"
 
 #include "foundation/PathName.h"
+#include "fsaccess/items/ResumableCopies.h"
 #include "platform/files/Files.h"
 
 using namespace HelperProtocol;
@@ -50,7 +51,7 @@ void TService::Run() {
 int32_t TService::ShakeHands(const VrelMessage& handshake) {
   if (handshake.get(kProtocol) != kVersion) return kStatusNoOperation;
   fState.mayAuthenticate = handshake.get(kAuthorizeImmediately);
-  fState.enablesResumableCopies = handshake.get(kResumableCopies);
+  gHelperResumesCopies = handshake.get(kResumableCopies);
   return kStatusOK;
 }
 
