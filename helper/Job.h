@@ -5,6 +5,7 @@
 #include "foundation/String.h"
 #include "helper/Client.h"
 #include "helper/Placeholders.h"
+#include "platform/objects/Collections.h"
 #include "services/HelperProtocol.h"
 
 // What the helper knows beside the request: from the handshake, and from the requests before.
@@ -32,7 +33,11 @@ class TJob {
   TString Text(VrelKey<std::string> key) const {
     return TString(ZvString::withFileName(fRequest.get(key)));
   }
-  bool Has(VrelKey<std::string> key) const { return fRequest.has(key); }
+  template <class T>
+  bool Has(VrelKey<T> key) const {
+    return fRequest.has(key);
+  }
+  TRef<ZvArray*> Names(VrelKey<VrelList> key) const;
   OperationOptions Options() const {
     return static_cast<OperationOptions>(Get(HelperProtocol::kProcessOptions));
   }
@@ -40,6 +45,11 @@ class TJob {
   // From now on the elevated copy must not begin anew when a right is missing.
   void MustNotBeRepeated() { fIsRepeatable = false; }
   bool IsRepeatable() const { return fIsRepeatable; }
+  // Whether it begins anew there when a right is missing. The client is not asked about that then.
+  bool MayGetRights() const {
+    return fIsRepeatable && !state.isElevated &&
+           (state.mayAuthenticate || Get(HelperProtocol::kNeedsAuthentication));
+  }
 
   TClient& client;
   HelperState& state;

@@ -24,7 +24,7 @@ bool TakeName(VrelMessage& request, VrelKey<Text> key) {
 
 int32_t CheckPathsAndNames(VrelMessage& request) {
   for (const auto key : {kSourcePath, kDestinationPath, kParentPath, kTargetPath, kIconPath})
-    if (!IsPlainPath(request.get(key))) return kStatusNoPath;
+    if (!IsPlainPath(request.get(key))) return kStatusNoItem;
   return TakeName(request, kNewName) && TakeName(request, kTargetName) ? kStatusOK
                                                                        : kStatusBadFileName;
 }
