@@ -28,6 +28,7 @@ class TItemCopy {
 
  private:
   int32_t FindItems();
+  int32_t CheckPlace();
   int32_t CheckIsAllowed();
   int32_t TakePlace();
   int32_t Copy(MovedSources* moved);
@@ -42,7 +43,8 @@ class TItemCopy {
   const int64_t fOptions;
   TQkURLInfo::Ptr fSource;
   ReachedItem fReached;
-  TQkURLInfo::Ptr fPlaceholder;
+  TQkURLInfo::Ptr fPlaceholder;         // null when none has the name
+  std::optional<FileStatus> fExisting;  // whatever has it
   std::unique_ptr<CopyRecord> fRecord = std::make_unique<CopyRecord>();
   bool fHasRoot = false;  // the copy stands
 };
@@ -50,6 +52,7 @@ class TItemCopy {
 int32_t TItemCopy::Run() {
   if (!IsMove() && fType != kOperationCopy) return kStatusNoOperation;
   int32_t status = FindItems();
+  if (status == kStatusOK) status = CheckPlace();
   if (status == kStatusOK) status = CheckIsAllowed();
   if (status == kStatusAccessDenied && fPlaceholder)
     fJob.state.placeholders.Remove(fPlaceholder);  // in the way of whoever does it instead
@@ -71,31 +74,51 @@ int32_t TItemCopy::Run() {
 
 int32_t TItemCopy::FindItems() {
   CopyRecord& record = *fRecord;
-  fSource = record.source = std::make_shared<TQkURLInfo>();
   record.destination = std::make_shared<TQkURLInfo>();
-  int32_t status = fSource->Initialize(fJob.Get(kSourcePath).c_str());
-  if (status == kStatusOK) status = fSource->Reach(fReached);
-  if (status == kStatusOK)
-    status = record.destination->Initialize(fJob.Get(kDestinationPath).c_str());
+  int32_t status = record.destination->Initialize(fJob.Get(kDestinationPath).c_str());
   if (status == kStatusOK) status = record.destination->ReachAsFolder(record.place.folder);
   if (status != kStatusOK) return status;
-
+  const std::string path = fJob.Get(kSourcePath);
   std::string& name = record.place.name;
   name = fJob.Get(kTargetName);
-  if (name.empty()) name = fReached.name;
+  if (name.empty()) name = path.substr(path.rfind('/') + 1);
   FileStatus there;
   if (Files::Status({record.place.folder.descriptor(), name}, there) == kNoError)
     fPlaceholder = fJob.state.placeholders.Find(name, there);
-  return kStatusOK;
+
+  fSource = record.source = std::make_shared<TQkURLInfo>();
+  status = fSource->Initialize(path.c_str());
+  return status == kStatusOK ? fSource->Reach(fReached) : status;
+}
+
+int32_t TItemCopy::CheckPlace() {
+  const RootPlace& place = fRecord->place;
+  Overlap overlap;
+  if (const ErrorNumber error =
+          FindOverlap(fReached, place.folder.descriptor(), place.name, overlap, fExisting))
+    return TranslatePOSIXError(error, fRecord->destination->PathAsCStr());
+  if (overlap == Overlap::LiesInsideSource) return kStatusInsideItself;
+  const bool areFolders =
+      fReached.status.kind == ItemKind::Folder && fExisting && fExisting->kind == ItemKind::Folder;
+  if (Has(kCopyMerges) && !areFolders) return kStatusNoValue;
+  if (overlap != Overlap::None) return kStatusExists;
+  if (Has(kCopyMerges) || !fExisting) return kStatusOK;
+  // Somebody may have saved a file there.
+  const bool isUnused = fExisting->kind != ItemKind::File || fExisting->size == 0;
+  return fPlaceholder && isUnused ? kStatusOK : kStatusExists;
 }
 
 int32_t TItemCopy::CheckIsAllowed() {
   if (TQkURLInfo::GetUserID() == 0) return kStatusOK;
-  const int folder = fRecord->place.folder.descriptor();
+  const RootPlace& place = fRecord->place;
+  const int folder = place.folder.descriptor();
+  OpenFile merged;
+  if (Has(kCopyMerges)) Files::HoldFolder({folder, place.name}, Files::Links::RefuseLast, merged);
   const After after = IsMove() ? After::RemoveSource : After::KeepSource;
   // Only root can give items to others.
-  int32_t status =
-      Has(kCopyKeepsOwners) ? kStatusAccessDenied : CheckRights(fReached, folder, after);
+  int32_t status = Has(kCopyKeepsOwners)
+                       ? kStatusAccessDenied
+                       : CheckRights(fReached, merged ? merged.descriptor() : folder, after);
   const bool mayAskForMore = fJob.Get(kNeedsAuthentication) || fJob.state.mayAuthenticate;
   if (status == kStatusOK && mayAskForMore && fReached.status.kind == ItemKind::Folder)
     status = CheckRightsInside(fSource, after, fJob.client);
@@ -110,32 +133,18 @@ int32_t TItemCopy::CheckIsAllowed() {
 int32_t TItemCopy::TakePlace() {
   CopyRecord& record = *fRecord;
   RootPlace& place = record.place;
-  Overlap overlap;
-  std::optional<FileStatus> existing;
-  if (const ErrorNumber error =
-          FindOverlap(fReached, place.folder.descriptor(), place.name, overlap, existing))
-    return TranslatePOSIXError(error, record.destination->PathAsCStr());
-  if (overlap == Overlap::LiesInsideSource) return kStatusInsideItself;
-
-  const ItemKind kind = fReached.status.kind;
   if (Has(kCopyMerges)) {
-    if (kind != ItemKind::Folder || !existing || existing->kind != ItemKind::Folder)
-      return kStatusNoValue;
-    if (overlap != Overlap::None) return kStatusExists;
     place.existing = NewItem::Existing::Merge;
     const auto answer = static_cast<OperationResolution>(fJob.Get(kMergeResolution));
     record.resolution = answer == kResolutionNone ? kResolutionMerge : answer;
     return kStatusOK;
   }
-  if (!existing) return kStatusOK;
-  if (!fPlaceholder) return kStatusExists;
-  const bool isTaken = existing->kind == ItemKind::File && existing->size > 0;
-  if (isTaken) return kStatusExists;
-  if (existing->kind != kind)  // such as that of a symlink
+  if (!fPlaceholder) return kStatusOK;
+  if (fExisting->kind != fReached.status.kind)  // such as that of a symlink
     return fJob.state.placeholders.Remove(fPlaceholder) == kStatusOK ? kStatusOK : kStatusExists;
   place.placeholder.emplace();
   const ErrorNumber error = place.placeholder->Adopt(
-      {place.folder.descriptor(), place.name, place.existing, &record.made}, *existing,
+      {place.folder.descriptor(), place.name, place.existing, &record.made}, *fExisting,
       /*replacement=*/nullptr);
   return TranslatePOSIXError(error, record.destination->PathAsCStr());
 }
@@ -189,6 +198,7 @@ int32_t TItemCopy::Copy(MovedSources* moved) {
 }
 
 int32_t TItemCopy::RemoveSource(MovedSources& moved) const {
+  if (fJob.client.IsCancelled()) return kStatusCancelled;
   using Locked = MovedSources::Locked;
   const int32_t status =
       moved.Remove(*fSource, Has(kCopyDeletesLocked) ? Locked::Remove : Locked::Keep);

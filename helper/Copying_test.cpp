@@ -137,6 +137,7 @@ TEST_F(CopyingTest, NothingBeginsThatTheUserMayNotDo) {
     int64_t options;
     bool mayAuthenticate;
   } kCases[] = {
+      {"from", 0, kOperationCopy, 0, false},
       {"from/item", 0, kOperationCopy, 0, false},
       {"to", 0555, kOperationCopy, 0, false},
       {"from", 0555, kOperationForcedMove, 0, false},
