@@ -16,7 +16,8 @@ class HelperChangesTest : public RequestTest {
   int32_t Move(const std::string& name, const std::string& folder, const std::string& newName) {
     return fClient.Ask(fClient.Make(kMoveAndRename, At(name))
                            .set(kDestinationPath, At(folder))
-                           .set(kNewName, newName),
+                           .set(kNewName, newName)
+                           .set(kApplyDoNotTranslocate, true),
                        &fReply);
   }
 
@@ -80,7 +81,20 @@ TEST_F(HelperChangesTest, AnItemIsMovedAndReplacesNothing) {
   EXPECT_EQ(Move("item", "folder", "new"), kStatusOK);
   EXPECT_EQ(fReply.get(kResultPath), At("folder/new"));
   EXPECT_FALSE(fReply.get(kTranslocationChanged));
-  EXPECT_EQ(Move("folder", "", ""), kStatusOK);  // it is there already
+  SetAttribute("folder/new", Files::kQuarantineName, "from the net");
+  EXPECT_EQ(Move("folder/new", "", ""), kStatusOK);
+  EXPECT_TRUE(Has("new") && fReply.get(kTranslocationChanged));
+}
+
+// With more rights it would be moved again, and find the name taken by its own copy.
+TEST_F(HelperChangesTest, AnItemThatIsCopiedButMayNotBeRemovedIsNotRefused) {
+  const TemporaryFolder other("/dev/shm");
+  File("closed/item", "text");
+  if (StatusOf("closed").device == StatusOf(other.Path()).device) GTEST_SKIP() << "one volume";
+  SetMode("closed", 0500);
+  EXPECT_EQ(Move("closed/item", other.Path(), "new"), kStatusNotDeleted);
+  EXPECT_TRUE(Has("closed/item") && other.Has("new"));
+  SetMode("closed", 0700);
 }
 
 TEST_F(HelperChangesTest, ALockIsToldFromALackOfRights) {
