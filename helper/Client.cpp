@@ -22,11 +22,11 @@ TClient::TClient(OpenFile socket)
 // -- On the thread that reads
 
 void TClient::Handle(const VrelMessage* message) {
-  if (!message) return End();
-  const std::string name = message->get(kRequest);
+  const VrelMessage received = message ? *message : Named(kExit);
+  const std::string name = received.get(kRequest);
   if (!IsCommand(name)) {
     const std::lock_guard guard(fLock);
-    fRequests.push_back(*message);
+    fRequests.push_back(received);
     fHasChanged.notify_all();
     return;
   }
@@ -36,23 +36,19 @@ void TClient::Handle(const VrelMessage* message) {
     const std::lock_guard guard(fLock);
     handler = fCommandHandler;
   }
-  if (handler) handler(*message);
+  if (handler) handler(received);
 }
 
 void TClient::HandleCommand(const std::string& name) {
-  const bool isPaused = name == kPause;
+  bool isPaused = false;
   {
     const std::lock_guard guard(fLock);
-    fIsPaused = isPaused;
     fIsCancelled = fIsCancelled || name == kCancel || name == kExit;
     fIsGone = fIsGone || name == kExit;
+    isPaused = fIsPaused = name == kPause && !fIsCancelled;
     fHasChanged.notify_all();
   }
   TCopyQueue::SetSuspended(isPaused);
-}
-
-void TClient::End() {
-  HandleCommand(kExit);
 }
 
 void TClient::SetCommandHandler(std::function<void(const VrelMessage&)> handler) {

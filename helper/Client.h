@@ -31,7 +31,7 @@ class TClient {
 
   // -- For any thread
 
-  void End();  // as if the client were gone
+  void End() { fConnection->endReading(); }  // as if the client were gone
   // Called for each command, on the thread that reads.
   void SetCommandHandler(std::function<void(const VrelMessage&)> handler);
 

@@ -41,6 +41,8 @@ void TService::Run() {
     const StAutoreleaseScope scope;
     const std::string name = request->get(kRequest);
     const RequestKind* const kind = FindRequest(name);
+    // Nobody knows how to answer it, but the client hears of the end.
+    if (!kind && name != kHandshake) return;
     VrelMessage reply = kind && kind->lateReply ? Named(kind->lateReply) : request->reply();
     const int32_t status =
         name == kHandshake ? ShakeHands(*request) : Handle(*request, kind, reply);

@@ -12,6 +12,7 @@ int main() {
   if (!socket) return EXIT_FAILURE;
   gIsHelperProgram = true;
   TClient& client = *new TClient(std::move(socket));  // threads may use it to the end
+  WhenToldToEnd([&client] { client.End(); });
   TService(client, /*isElevated=*/false).Run();
   return EXIT_SUCCESS;
 }

@@ -104,11 +104,11 @@ class OperationTest : public GraphTest {
   TRef<ScriptedOperation*> Make(ScriptedOperation::Script script) {
     const TRef<ScriptedOperation*> operation =
         ScriptedOperation::Make(Selector(), std::move(script), fOperationOptions);
-    ListenTo(*operation);
+    SetHandlers(*operation);
     operation->fConflict = fConflict;
     return operation;
   }
-  void ListenTo(TOperation& operation) {
+  void SetHandlers(TOperation& operation) {
     const NodeClientContext context{this, nullptr, nullptr};
     const VKBlock completion{[](void* test) {
                                auto& self = *static_cast<OperationTest*>(test);
@@ -130,8 +130,9 @@ class OperationTest : public GraphTest {
     operation.SetHandlers(handlers);
   }
   // An operation that takes requests gets one. Others pass it by.
-  void Run(const TRef<TOperation*>& operation) {
-    fTask = TNodeOperationTask::Make(operation);
+  void Run(const TRef<ScriptedOperation*>& operation) { Run(*operation); }
+  void Run(TOperation& operation) {
+    fTask = TNodeOperationTask::Make(TRef<TOperation*>(&operation));
     fTask->Run();
     Request(1);
     Request(kLastSuboperation);
@@ -141,7 +142,6 @@ class OperationTest : public GraphTest {
     fTask->RequestSuboperation(
         std::make_shared<TSuboperationRequest>(TSuboperationRequest{.kind = kind}));
   }
-  void Run(const TRef<ScriptedOperation*>& operation) { Run(TRef<TOperation*>(operation.get())); }
   void Run(ScriptedOperation::Script script) { Run(Make(std::move(script))); }
 
   OperationSelector Selector() { return {&fIterator, &fOptions}; }

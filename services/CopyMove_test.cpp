@@ -43,8 +43,8 @@ class CopyMoveTest : public OperationTest {
   void Run() {
     const TRef<TOperation*> operation = MakeCopyMoveOperation(
         fRecords.front().requestedOperation, Selector(), TString(), fOperationOptions);
-    ListenTo(*operation);
-    OperationTest::Run(operation);
+    SetHandlers(*operation);
+    OperationTest::Run(*operation);
   }
 
   // Everything in the test's folder: "folder/", "file=text".

@@ -40,7 +40,7 @@ int32_t TVKHelperContext::LaunchTamsketHelper(bool authorizeImmediately,
   if (GetConnection()) return kStatusOK;
   Quit();  // what is left of a connection that was lost
   OpenFile socket;
-  if (const ErrorNumber error = ChildProcess::start(ProgramPath(kProgram), {}, fProgram, socket)) {
+  if (const ErrorNumber error = StartProgram(socket)) {
     LogMessage(TLogCategory::General, QkLogLevel::Error,
                "The helper program could not be started (error %d)", static_cast<int>(error));
     return kStatusNoOperation;
@@ -50,7 +50,11 @@ int32_t TVKHelperContext::LaunchTamsketHelper(bool authorizeImmediately,
   {
     const std::lock_guard guard(fLock);
     fConnection = connection;
-    fIsLost = false;
+  }
+  if (fProgram) {
+    fProgram->whenEnded([weak = std::weak_ptr(connection)] {
+      if (const Connection lost = weak.lock()) lost->endReading();
+    });
   }
   VrelMessage handshake = CreateMessageForHelper(kHandshake);
   handshake.set(kProtocol, kVersion)
@@ -62,13 +66,16 @@ int32_t TVKHelperContext::LaunchTamsketHelper(bool authorizeImmediately,
   const int32_t status =
       StatusOf(connection->sendAndWait(handshake), /*reply=*/nullptr, kStatusNoOperation);
 
-  // The client may pause and resume meanwhile. What is sent last is what holds.
-  for (bool isPaused = false; isPaused != fIsPaused;) {
-    isPaused = !isPaused;
-    Command(isPaused ? kPause : kResume);
-  }
+  // The client may have asked for these before there was a connection.
+  if (fIsPaused) SendPause();
   if (fIsCancelled) Command(kCancel);
   return status;
+}
+
+ErrorNumber TVKHelperContext::StartProgram(OpenFile& socket) {
+  if (!gHelperStandIn) return ChildProcess::start(ProgramPath(kProgram), {}, fProgram, socket);
+  socket = (*gHelperStandIn)();
+  return kNoError;
 }
 
 void TVKHelperContext::Quit() {
@@ -87,7 +94,7 @@ void TVKHelperContext::Quit() {
 
 TVKHelperContext::Connection TVKHelperContext::GetConnection() const {
   const std::lock_guard guard(fLock);
-  return fIsLost ? nullptr : fConnection;
+  return fConnection && !fConnection->isLost() ? fConnection : nullptr;
 }
 
 // -- Commands
@@ -103,12 +110,21 @@ void TVKHelperContext::CancelHelper() {
 
 void TVKHelperContext::PauseHelper() {
   fIsPaused = true;
-  Command(kPause);
+  SendPause();
 }
 
 void TVKHelperContext::ResumeHelper() {
   fIsPaused = false;
-  Command(kResume);
+  SendPause();
+}
+
+// Two threads may do this at once. Whoever sends last looks last, so what holds is sent last.
+void TVKHelperContext::SendPause() {
+  bool isPaused;
+  do {
+    isPaused = fIsPaused;
+    Command(isPaused ? kPause : kResume);
+  } while (isPaused != fIsPaused);
 }
 
 // -- Requests
@@ -141,7 +157,7 @@ int32_t TVKHelperContext::SendMessageAndWait(const VrelMessage& message, VrelMes
   Connection connection;
   {
     const std::lock_guard guard(fLock);
-    if (!fConnection || fIsLost) return kStatusHelperLost;
+    if (!fConnection || fConnection->isLost()) return kStatusHelperLost;
     connection = fConnection;
     fIsWaiting = true;
   }
@@ -158,27 +174,19 @@ void TVKHelperContext::Answer(const VrelMessage& reply) {
 // -- What the program sends
 
 void TVKHelperContext::HandleHelperEvent(const VrelMessage* message) {
-  if (message) {
-    if (message->has(kRequest)) HandleMsgFromHelper(*message);
-    return;
-  }
-  {
-    const std::lock_guard guard(fLock);
-    fIsLost = true;
-    fIsWaiting = false;
-  }
-  fHasReply.notify_all();
+  if (!message) return EndWaiting(std::nullopt);
+  if (message->has(kRequest)) HandleMsgFromHelper(*message);
 }
 
 void TVKHelperContext::HandleMsgFromHelper(const VrelMessage& message) {
   if (message.get(kRequest) == kDeleteItem.reply) ReplyReceived(message);
 }
 
-void TVKHelperContext::ReplyReceived(const VrelMessage& reply) {
+void TVKHelperContext::EndWaiting(std::optional<VrelMessage> reply) {
   {
     const std::lock_guard guard(fLock);
     if (!std::exchange(fIsWaiting, false)) return;
-    fReply = reply;
+    fReply = std::move(reply);
   }
   fHasReply.notify_all();
 }

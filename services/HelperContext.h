@@ -18,6 +18,10 @@
 #include "platform/system/ChildProcess.h"
 #include "services/HelperProtocol.h"
 
+// For tests, which put a peer of their own in the program's place (ScriptedHelper.h): gives its
+// socket.
+inline const std::function<OpenFile()>* gHelperStandIn = nullptr;
+
 class TVKHelperContext : public IHelper {
  public:
   // The prompt is shown when the user is to authenticate; it may be empty.
@@ -82,7 +86,7 @@ class TVKHelperContext : public IHelper {
   // What the program reports and asks. The reply to a late request goes to ReplyReceived, and any
   // other message is ignored.
   virtual void HandleMsgFromHelper(const VrelMessage& message);
-  void ReplyReceived(const VrelMessage& reply);
+  void ReplyReceived(const VrelMessage& reply) { EndWaiting(reply); }
   void Answer(const VrelMessage& reply);  // to a question of the program's
 
   OperationOptions HelperOptions() const { return fOptions; }
@@ -90,9 +94,12 @@ class TVKHelperContext : public IHelper {
  private:
   using Connection = VrelConnection::Ptr;
 
+  ErrorNumber StartProgram(OpenFile& socket);
   void HandleHelperEvent(const VrelMessage* message);
   Connection GetConnection() const;  // null when there is none, or it is lost
   void Command(const char* name);
+  void SendPause();
+  void EndWaiting(std::optional<VrelMessage> reply);
   int32_t RequestNewItem(const VrelMessage& request, TString& path);
 
   const OperationOptions fOptions;
@@ -104,8 +111,7 @@ class TVKHelperContext : public IHelper {
 
   mutable std::mutex fLock;  // guards all that follows; never held while anything is sent
   std::condition_variable fHasReply;
-  Connection fConnection;  // stays until Quit, also when it is lost
-  bool fIsLost = false;
+  Connection fConnection;             // stays until Quit, also when it is lost
   bool fIsWaiting = false;            // for a late reply
   std::optional<VrelMessage> fReply;  // that has come; none when the connection was lost
 };

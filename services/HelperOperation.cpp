@@ -41,7 +41,7 @@ int32_t TVKHelperOperation::OperationSize(const TNodePtr& source, const TNodePtr
           .set(kStatusInterval, StatusInterval());
   VrelMessage sizes;
   const int32_t status = SendMessageAndWait(request, &sizes);
-  if (status != kStatusHelperLost) UpdateSpaceNeeds(sizes);
+  if (sizes.has(kErrorStatus)) UpdateSpaceNeeds(sizes);  // else there was no answer
   return status;
 }
 

@@ -87,6 +87,18 @@ void VrelConnection::take(VrelMessage message) {
   reply(&message);
 }
 
+void VrelConnection::endReading() {
+  fReading->async([self = shared_from_this()] {
+    self->read();
+    self->lose();
+  });
+}
+
+bool VrelConnection::isLost() const {
+  const std::lock_guard guard(fLock);
+  return fIsLost;
+}
+
 void VrelConnection::lose() {
   std::map<uint64_t, Handler> questions;
   {
@@ -115,7 +127,8 @@ void VrelConnection::write(const VrelMessage& message) {
   for (std::string_view rest = frame; !rest.empty();) {
     const ssize_t count = ::send(fSocket.descriptor(), rest.data(), rest.size(), MSG_NOSIGNAL);
     if (count < 0 && errno == EINTR) continue;
-    if (count < 0) return;  // the reader learns of it, too
+    // The rest of a message cannot be sent later, and nobody answers one that did not arrive.
+    if (count < 0) return endReading();
     rest.remove_prefix(static_cast<size_t>(count));
   }
 }
@@ -140,7 +153,8 @@ void VrelConnection::sendForReply(VrelMessage message, Handler reply) {
 std::optional<VrelMessage> VrelConnection::sendAndWait(const VrelMessage& message) {
   std::optional<VrelMessage> answer;
   const TRef<DispatchSemaphore*> hasAnswer = DispatchSemaphore::make(0);
-  sendForReply(message, [&](const VrelMessage* reply) {
+  // Holds the semaphore, which the waiting thread may let go while `signal` has yet to return.
+  sendForReply(message, [&answer, hasAnswer](const VrelMessage* reply) {
     if (reply) answer = *reply;
     hasAnswer->signal();
   });
@@ -155,5 +169,6 @@ void VrelConnection::close() {
   } else {
     fEvents->sync(forget);
   }
+  lose();
   shutdown(fSocket.descriptor(), SHUT_RDWR);
 }

@@ -31,6 +31,11 @@ class VrelConnection : public std::enable_shared_from_this<VrelConnection> {
   void sendForReply(VrelMessage message, Handler reply);
   std::optional<VrelMessage> sendAndWait(const VrelMessage& message);  // nothing: it is lost
 
+  // What has come is still handled, and then the connection is lost. It can still send. For a
+  // process that has ended: a fork of either process may hold its socket open.
+  void endReading();
+  bool isLost() const;  // true before the handler hears of it
+
   // Waits for the handler to return, unless that is the caller, and never calls it again. What was
   // sent still arrives.
   void close();
@@ -53,7 +58,7 @@ class VrelConnection : public std::enable_shared_from_this<VrelConnection> {
 
   std::mutex fSending;  // held while a message is written
 
-  std::mutex fLock;  // guards all that follows
+  mutable std::mutex fLock;  // guards all that follows
   EventThread::Source fSource = 0;
   bool fIsLost = false;
   uint64_t fLastNumber = 0;

@@ -122,6 +122,17 @@ TEST_F(VrelConnectionTest, APeerThatSendsRubbishIsGone) {
   EXPECT_THAT(fReceived, ElementsAre("lost"));
 }
 
+TEST_F(VrelConnectionTest, WhatHasComeIsHandledThoughReadingEnds) {
+  StartPeer([](const VrelMessage*) {});
+  fPeer->send(Text("last"));
+  fClient->endReading();
+  fHasCome.acquire();
+  fHasCome.acquire();
+  EXPECT_THAT(fReceived, ElementsAre("last", "lost"));
+  EXPECT_TRUE(fClient->isLost());
+  EXPECT_FALSE(fClient->sendAndWait(Text("question")));
+}
+
 TEST_F(VrelConnectionTest, NothingIsHandledAfterClosing) {
   StartPeer([](const VrelMessage*) {});
   fClient->close();

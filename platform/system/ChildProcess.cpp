@@ -1,11 +1,9 @@
 #include "platform/system/ChildProcess.h"
 
 #include <fcntl.h>
-#include <poll.h>
 #include <signal.h>
 #include <spawn.h>
 #include <sys/socket.h>
-#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -14,7 +12,7 @@
 #include <mutex>
 
 #include "platform/system/Bundle.h"
-#include "platform/threads/EventThread.h"
+#include "platform/threads/Thread.h"
 
 extern char** environ;
 
@@ -80,29 +78,12 @@ class Settings {
   posix_spawnattr_t fAttributes;
 };
 
-// Takes the ended process out of the system's table. Nothing while it runs.
-std::optional<int> Collect(int handle) {
-  siginfo_t end = {};
-  while (waitid(P_PIDFD, static_cast<id_t>(handle), &end, WEXITED | WNOHANG) != 0)
+// Waits for the end of the process, and takes it out of the system's table.
+int Collect(pid_t process) {
+  int status = 0;
+  while (waitpid(process, &status, 0) < 0)
     if (errno != EINTR) return ChildProcess::kUnknownStatus;
-  if (end.si_pid == 0) return std::nullopt;
-  return end.si_code == CLD_EXITED ? end.si_status : ChildProcess::kUnknownStatus;
-}
-
-void CollectLater(OpenFile handle) {
-  struct Watch {
-    OpenFile handle;
-    EventThread::Source source = 0;
-  };
-  const auto watch = std::make_shared<Watch>(Watch{std::move(handle)});
-  const TRef<DispatchQueue*> queue = DispatchQueue::make("Ended programs");
-  queue->async([watch, queue] {
-    watch->source = EventThread::shared().add(watch->handle.descriptor(),
-                                              EventThread::Event::Readable, queue.get(), [watch] {
-                                                if (Collect(watch->handle.descriptor()))
-                                                  EventThread::shared().cancel(watch->source);
-                                              });
-  });
+  return WIFEXITED(status) ? WEXITSTATUS(status) : ChildProcess::kUnknownStatus;
 }
 
 }  // namespace
@@ -139,30 +120,23 @@ ErrorNumber ChildProcess::start(const std::string& program, std::vector<std::str
   if (const int error = posix_spawn(&process, program.c_str(), &settings.fFiles,
                                     &settings.fAttributes, pointers.data(), environ))
     return ErrorNumberFromMachine(error);
-  // Without a handle (Linux before 5.3), only the socket tells of its end.
-  child.reset(new ChildProcess(OpenFile(static_cast<int>(syscall(SYS_pidfd_open, process, 0)))));
+  child.reset(new ChildProcess(process));
   socket = std::move(ours);
   return kNoError;
 }
 
-ChildProcess::~ChildProcess() {
-  if (fHandle && !fStatus && !Collect(fHandle.descriptor())) CollectLater(std::move(fHandle));
+ChildProcess::ChildProcess(pid_t process) {
+  const auto status = std::make_shared<std::promise<int>>();
+  fStatus = status->get_future().share();
+  fCollector->async([=] { status->set_value(Collect(process)); });
 }
 
-std::optional<int> ChildProcess::waitForEnd(std::chrono::milliseconds limit) {
-  if (!fHandle) return kUnknownStatus;
-  if (fStatus) return fStatus;
-  pollfd end{.fd = fHandle.descriptor(), .events = POLLIN, .revents = 0};
-  const auto until = std::chrono::steady_clock::now() + limit;
-  while (true) {
-    const auto left =
-        std::chrono::ceil<std::chrono::milliseconds>(until - std::chrono::steady_clock::now());
-    const int count = poll(&end, 1, static_cast<int>(std::max<int64_t>(left.count(), 0)));
-    if (count > 0) break;
-    if (count == 0) return std::nullopt;
-  }
-  return fStatus = Collect(fHandle.descriptor());
+std::optional<int> ChildProcess::waitForEnd(std::chrono::milliseconds limit) const {
+  if (fStatus.wait_for(limit) != std::future_status::ready) return std::nullopt;
+  return fStatus.get();
 }
+
+// -- For the child
 
 OpenFile TakeSocketFromParent() {
   const int socket = fcntl(STDIN_FILENO, F_DUPFD_CLOEXEC, kFirstOther);
@@ -172,6 +146,20 @@ OpenFile TakeSocketFromParent() {
   if (fcntl(STDERR_FILENO, F_GETFD) < 0) dup2(nothing, STDERR_FILENO);
   if (socket < 0) return {};
   OpenFile taken(dup3(socket, kFirstOther, O_CLOEXEC) == kFirstOther ? kFirstOther : socket);
-  close_range(static_cast<unsigned>(taken.descriptor()) + 1, ~0U, 0);
+  closefrom(taken.descriptor() + 1);
+  signal(SIGPIPE, SIG_IGN);  // nobody may read the host's standard errors any more
   return taken;
+}
+
+void WhenToldToEnd(Block block) {
+  sigset_t signals;
+  sigemptyset(&signals);
+  sigaddset(&signals, SIGTERM);
+  pthread_sigmask(SIG_BLOCK, &signals, nullptr);  // all other threads block it anyway
+  StartLastingThread("tamsket end", [signals, parent = getppid(), block = std::move(block)] {
+    constexpr timespec kTimeToLookForParent{.tv_sec = 1, .tv_nsec = 0};
+    while (getppid() == parent && sigtimedwait(&signals, nullptr, &kTimeToLookForParent) < 0) {
+    }
+    block();
+  });
 }

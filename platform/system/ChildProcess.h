@@ -5,20 +5,24 @@
 // may collect its children itself, or have them ignored.
 #pragma once
 
+#include <sys/types.h>
+
 #include <chrono>
+#include <future>
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "platform/files/OpenFile.h"
+#include "platform/threads/Dispatch.h"
 
 // Where a program of the library is: in the folder "tamsket" beside the library's file.
 std::string ProgramPath(const std::string& name);
 // For tests, which have no such folder.
 void SetProgramFolder(const std::string& folder);
 
-// One thread at a time.
+// Any thread may use it. Destroying it does not end the program.
 class ChildProcess {
  public:
   static constexpr int kUnknownStatus = -1;
@@ -26,19 +30,25 @@ class ChildProcess {
   // The arguments begin after the program's name. `socket` is the host's end.
   static ErrorNumber start(const std::string& program, std::vector<std::string> arguments,
                            std::unique_ptr<ChildProcess>& child, OpenFile& socket);
-  ~ChildProcess();  // does not end the program
 
   // What the program has returned, or kUnknownStatus: a signal has ended it, or the host has
   // collected it. Nothing when the time ran out.
-  std::optional<int> waitForEnd(std::chrono::milliseconds limit);
+  std::optional<int> waitForEnd(std::chrono::milliseconds limit) const;
+  void whenEnded(Block block) { fCollector->async(std::move(block)); }
 
  private:
-  explicit ChildProcess(OpenFile handle) : fHandle(std::move(handle)) {}
+  explicit ChildProcess(pid_t process);
 
-  OpenFile fHandle;  // a pidfd, readable once the program has ended
-  std::optional<int> fStatus;
+  // Its first block waits for the process. That takes a thread but no descriptor, which the host
+  // might lack or close.
+  const TRef<DispatchQueue*> fCollector = DispatchQueue::make("Child process");
+  std::shared_future<int> fStatus;
 };
 
-// For the child, before it starts any thread: closes what it has from the host, and takes the
-// socket.
+// -- For the child, before it starts any thread
+
+// Closes what it has from the host, and takes the socket.
 OpenFile TakeSocketFromParent();
+// Calls the block on a thread of its own when the process is to end: on SIGTERM, or once its parent
+// has ended. The end of the socket tells that sooner, unless a fork of the parent holds it open.
+void WhenToldToEnd(Block block);
