@@ -31,6 +31,11 @@ class VrelConnection : public std::enable_shared_from_this<VrelConnection> {
   void sendForReply(VrelMessage message, Handler reply);
   std::optional<VrelMessage> sendAndWait(const VrelMessage& message);  // nothing: it is lost
 
+  // Waits until the handler has returned from all that came before. Not for the handler itself.
+  void waitForHandler() {
+    fEvents->sync([] {});
+  }
+
   // Waits for the handler to return, unless that is the caller, and never calls it again. What was
   // sent still arrives.
   void close();

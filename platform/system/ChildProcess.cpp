@@ -4,6 +4,7 @@
 #include <poll.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/signalfd.h>
 #include <sys/socket.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -12,6 +13,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <mutex>
+#include <tuple>
 
 #include "platform/system/Bundle.h"
 #include "platform/threads/EventThread.h"
@@ -89,6 +91,13 @@ std::optional<int> Collect(int handle) {
   return end.si_code == CLD_EXITED ? end.si_status : ChildProcess::kUnknownStatus;
 }
 
+sigset_t RequestToEnd() {
+  sigset_t signals;
+  sigemptyset(&signals);
+  sigaddset(&signals, SIGTERM);
+  return signals;
+}
+
 void CollectLater(OpenFile handle) {
   struct Watch {
     OpenFile handle;
@@ -126,7 +135,8 @@ void SetProgramFolder(const std::string& path) {
 }
 
 ErrorNumber ChildProcess::start(const std::string& program, std::vector<std::string> arguments,
-                                std::unique_ptr<ChildProcess>& child, OpenFile& socket) {
+                                std::unique_ptr<ChildProcess>& child, OpenFile& socket,
+                                Environment environment) {
   OpenFile ours, theirs;
   if (const ErrorNumber error = MakeSocketPair(ours, theirs)) return error;
   const Settings settings(theirs.descriptor());
@@ -135,9 +145,11 @@ ErrorNumber ChildProcess::start(const std::string& program, std::vector<std::str
   for (std::string& each : arguments) pointers.push_back(each.data());
   pointers.push_back(nullptr);
 
+  char* nothing[] = {nullptr};
   pid_t process = 0;
-  if (const int error = posix_spawn(&process, program.c_str(), &settings.fFiles,
-                                    &settings.fAttributes, pointers.data(), environ))
+  if (const int error =
+          posix_spawn(&process, program.c_str(), &settings.fFiles, &settings.fAttributes,
+                      pointers.data(), environment == Environment::Empty ? nothing : environ))
     return ErrorNumberFromMachine(error);
   // Without a handle (Linux before 5.3), only the socket tells of its end.
   child.reset(new ChildProcess(OpenFile(static_cast<int>(syscall(SYS_pidfd_open, process, 0)))));
@@ -147,6 +159,11 @@ ErrorNumber ChildProcess::start(const std::string& program, std::vector<std::str
 
 ChildProcess::~ChildProcess() {
   if (fHandle && !fStatus && !Collect(fHandle.descriptor())) CollectLater(std::move(fHandle));
+}
+
+void ChildProcess::askToEnd() {
+  // Once it is collected, the handle names no process, and never another one.
+  if (fHandle) syscall(SYS_pidfd_send_signal, fHandle.descriptor(), SIGTERM, nullptr, 0);
 }
 
 std::optional<int> ChildProcess::waitForEnd(std::chrono::milliseconds limit) {
@@ -164,7 +181,22 @@ std::optional<int> ChildProcess::waitForEnd(std::chrono::milliseconds limit) {
   return fStatus = Collect(fHandle.descriptor());
 }
 
+void HandleRequestToEnd(std::function<void()> handler) {
+  const sigset_t signals = RequestToEnd();
+  const int requests = signalfd(-1, &signals, SFD_CLOEXEC);  // open until the process ends
+  static const auto& queue = *new TRef<DispatchQueue*>(DispatchQueue::make("Requests to end"));
+  const auto take = [requests, handler = std::move(handler)] {
+    signalfd_siginfo request;
+    if (read(requests, &request, sizeof request) > 0) handler();
+  };
+  // Without it the program hears only of the end of its socket.
+  std::ignore =
+      EventThread::shared().add(requests, EventThread::Event::Readable, queue.get(), take);
+}
+
 OpenFile TakeSocketFromParent() {
+  const sigset_t signals = RequestToEnd();
+  pthread_sigmask(SIG_BLOCK, &signals, nullptr);
   const int socket = fcntl(STDIN_FILENO, F_DUPFD_CLOEXEC, kFirstOther);
   // The numbers stay taken, so that no file of a user ever gets one.
   const int nothing = open("/dev/null", O_RDWR | O_CLOEXEC);

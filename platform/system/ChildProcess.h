@@ -6,6 +6,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -22,11 +23,15 @@ void SetProgramFolder(const std::string& folder);
 class ChildProcess {
  public:
   static constexpr int kUnknownStatus = -1;
+  enum class Environment : uint8_t { Inherited, Empty };
 
   // The arguments begin after the program's name. `socket` is the host's end.
   static ErrorNumber start(const std::string& program, std::vector<std::string> arguments,
-                           std::unique_ptr<ChildProcess>& child, OpenFile& socket);
+                           std::unique_ptr<ChildProcess>& child, OpenFile& socket,
+                           Environment environment = Environment::Inherited);
   ~ChildProcess();  // does not end the program
+
+  void askToEnd();  // SIGTERM, if this user may send it
 
   // What the program has returned, or kUnknownStatus: a signal has ended it, or the host has
   // collected it. Nothing when the time ran out.
@@ -40,5 +45,6 @@ class ChildProcess {
 };
 
 // For the child, before it starts any thread: closes what it has from the host, and takes the
-// socket.
+// socket. From then on SIGTERM waits for the handler that the next function sets.
 OpenFile TakeSocketFromParent();
+void HandleRequestToEnd(std::function<void()> handler);

@@ -1,7 +1,5 @@
 #include "platform/system/TrashFolder.h"
 
-#include <unistd.h>
-
 #include <string>
 
 #include "platform/files/FileSecurity.h"
@@ -10,6 +8,7 @@
 #include "platform/files/FolderChanges.h"
 #include "platform/files/RealPath.h"
 #include "platform/system/HomeDirectory.h"
+#include "platform/system/UserActedFor.h"
 #include "platform/volumes/Mounts.h"
 
 namespace {
@@ -63,11 +62,11 @@ ErrorNumber FindTrashFolder(int16_t volume, IfMissing ifMissing, TRef<ZvURL*>& t
     enter(".Trash", kOwnerOnly);
   } else {
     enter(".Trashes", kForEverybody);
-    enter(std::to_string(getuid()), kOwnerOnly);
+    enter(std::to_string(UserActedFor()), kOwnerOnly);
   }
   if (error == kENOENT && mount->hasOption("ro")) return kEROFS;
   if (error) return error;
-  if (status.owner != getuid() || (status.permissions & 0777) != kOwnerOnly) return kEACCES;
+  if (status.owner != UserActedFor() || (status.permissions & 0777) != kOwnerOnly) return kEACCES;
   trash = ZvURL::fileURL(ZvString::withFileName(path).get(), true);
   return kNoError;
 }
