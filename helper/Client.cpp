@@ -23,36 +23,30 @@ TClient::TClient(OpenFile socket)
 
 void TClient::Handle(const VrelMessage* message) {
   if (!message) return End();
-  const std::string name = message->get(kRequest);
-  if (!IsCommand(name)) {
-    const std::lock_guard guard(fLock);
-    fRequests.push_back(*message);
-    fHasChanged.notify_all();
-    return;
-  }
-  HandleCommand(name);
-  std::function<void(const VrelMessage&)> handler;
-  {
-    const std::lock_guard guard(fLock);
-    handler = fCommandHandler;
-  }
-  if (handler) handler(*message);
+  if (IsCommand(message->get(kRequest))) return HandleCommand(*message);
+  const std::lock_guard guard(fLock);
+  fRequests.push_back(*message);
+  fHasChanged.notify_all();
 }
 
-void TClient::HandleCommand(const std::string& name) {
+void TClient::HandleCommand(const VrelMessage& command) {
+  const std::string name = command.get(kRequest);
   const bool isPaused = name == kPause;
+  std::function<void(const VrelMessage&)> handler;
   {
     const std::lock_guard guard(fLock);
     fIsPaused = isPaused;
     fIsCancelled = fIsCancelled || name == kCancel || name == kExit;
     fIsGone = fIsGone || name == kExit;
     fHasChanged.notify_all();
+    handler = fCommandHandler;
   }
   TCopyQueue::SetSuspended(isPaused);
+  if (handler) handler(command);
 }
 
 void TClient::End() {
-  HandleCommand(kExit);
+  HandleCommand(Named(kExit));
 }
 
 void TClient::SetCommandHandler(std::function<void(const VrelMessage&)> handler) {
@@ -82,14 +76,14 @@ bool TClient::IsCancelled() const {
   return fIsCancelled;
 }
 
-std::optional<VrelMessage> TClient::Ask(const VrelMessage& question) {
+std::optional<VrelMessage> TClient::Ask(const VrelMessage& question, VrelConnection& other) {
   // The answer may come when nobody waits for it any more.
   struct Answer {
     std::optional<VrelMessage> message;
     bool hasCome = false;
   };
   const auto answer = std::make_shared<Answer>();
-  fConnection->sendForReply(question, [this, answer](const VrelMessage* reply) {
+  other.sendForReply(question, [this, answer](const VrelMessage* reply) {
     const std::lock_guard guard(fLock);
     if (reply) answer->message = *reply;
     answer->hasCome = true;

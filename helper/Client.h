@@ -27,17 +27,21 @@ class TClient {
   bool IsCancelled() const;
   void Send(const VrelMessage& message) { fConnection->send(message); }
   // Nothing when no answer can come any more, or the client cancels meanwhile. Any thread may ask.
-  std::optional<VrelMessage> Ask(const VrelMessage& question);
+  std::optional<VrelMessage> Ask(const VrelMessage& question) {
+    return Ask(question, *fConnection);
+  }
+  // The same of another process.
+  std::optional<VrelMessage> Ask(const VrelMessage& question, VrelConnection& other);
 
   // -- For any thread
 
   void End();  // as if the client were gone
-  // Called for each command, on the thread that reads.
+  // Called for each command, on the thread that reads it. The end of the client is one, too.
   void SetCommandHandler(std::function<void(const VrelMessage&)> handler);
 
  private:
   void Handle(const VrelMessage* message);
-  void HandleCommand(const std::string& name);
+  void HandleCommand(const VrelMessage& command);
 
   mutable std::mutex fLock;  // guards all that follows, but for the last
   std::condition_variable fHasChanged;
