@@ -9,9 +9,13 @@
 #include <random>
 
 #include "bench/Measuring.h"
+#include "bench/OpenGraph.h"
+#include "bench/RunOperation.h"
 #include "copyengine/FSCopyOperation.h"
+#include "services/CopyMoveOperation.h"
 #include "tamsket/Status.h"
 #include "tests/MountedVolume.h"
+#include "tests/NodeClient.h"
 
 namespace {
 
@@ -47,9 +51,24 @@ double CopyWithCp(const std::string& source, const std::string& folder) {
   });
 }
 
+// The whole road of a client's operation, while it also observes the destination.
+double CopyWithOperation(const std::string& source, const std::string& folder) {
+  sync();
+  const TNodePtr from = NodeInOpenGraph(source);
+  const TNodePtr to = NodeInOpenGraph(folder);
+  NodeClient client;
+  client.Observe(to);
+  OperationRunner runner;
+  runner.Add(from, kOperationCopy, to);
+  const double seconds =
+      runner.Run(MakeCopyMoveOperation(kOperationCopy, runner.Selector(), {}, {}));
+  if (runner.First().completedOperation != kOperationCopy) std::abort();
+  return seconds;
+}
+
 // Runs both several times, in turns, and tells the ratio of their best times.
 void Compare(benchmark::State& state, const std::string& source, const std::string& destination,
-             FileOperationMask options = kFSNoOptions) {
+             const std::function<double(const std::string&, const std::string&)>& copy) {
   double ours = 1e9, theirs = 1e9;
   for (auto _ : state) {
     for (int run = 0; run < 5; ++run) {
@@ -58,12 +77,19 @@ void Compare(benchmark::State& state, const std::string& source, const std::stri
       theirs = std::min(theirs, CopyWithCp(source, folder));
       std::filesystem::remove_all(folder);
       std::filesystem::create_directory(folder);
-      ours = std::min(ours, CopyWithUs(source, folder, options));
+      ours = std::min(ours, copy(source, folder));
       std::filesystem::remove_all(folder);
     }
   }
   state.counters["ofCp"] = ours / theirs;
   state.counters["cpSeconds"] = theirs;
+}
+
+void Compare(benchmark::State& state, const std::string& source, const std::string& destination,
+             FileOperationMask options = kFSNoOptions) {
+  Compare(state, source, destination, [&](const std::string& from, const std::string& folder) {
+    return CopyWithUs(from, folder, options);
+  });
 }
 
 void MakeSmallFiles(const std::string& tree) {
@@ -93,6 +119,15 @@ BENCHMARK(SmallFiles)
     ->Arg(1)
     ->Unit(benchmark::kMillisecond)
     ->Iterations(1);
+
+// The goal: at most 1.2.
+void SmallFilesByOperation(benchmark::State& state) {
+  const MountedVolume volume("mkfs.ext4 -q -F", "noatime", 4 * kGiB);
+  if (!volume.IsMounted()) return state.SkipWithError("needs root");
+  MakeSmallFiles(volume.Path("tree"));
+  Compare(state, volume.Path("tree"), volume.Path(), CopyWithOperation);
+}
+BENCHMARK(SmallFilesByOperation)->Unit(benchmark::kMillisecond)->Iterations(1);
 
 void LargeFile(benchmark::State& state) {
   const MountedVolume volume("mkfs.ext4 -q -F", "noatime", 6 * kGiB);

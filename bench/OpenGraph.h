@@ -5,9 +5,13 @@
 
 #include "nodes/Node.h"
 #include "nodes/globals/StartAndStop.h"
+#include "platform/system/ChildProcess.h"
 
 inline TNodePtr NodeInOpenGraph(const std::filesystem::path& path) {
-  if (!TContext::IsOpen()) OpenGraph();
+  if (!TContext::IsOpen()) {
+    SetProgramFolder(TAMSKET_PROGRAMS);
+    OpenGraph();
+  }
   TNodePtr node;
   TNode::GetNodeFromPath(TString(path.string()), node, kNoOptions);
   return node;

@@ -1,12 +1,14 @@
 // What an operation costs beside the work that it is there for.
 #include <benchmark/benchmark.h>
 
-#include <semaphore>
+#include <thread>
 
 #include "bench/Measuring.h"
 #include "bench/OpenGraph.h"
+#include "bench/RunOperation.h"
 #include "fsaccess/walking/OperationSizer.h"
-#include "operations/OperationTask.h"
+#include "services/CopyMoveOperation.h"
+#include "tests/MountedVolume.h"
 
 namespace {
 
@@ -45,41 +47,10 @@ class IdleOperation final : public TOperation {
   int32_t OperationSize(const TNodePtr&, const TNodePtr&, TOperationRecord&) override { return 0; }
 };
 
-struct Records {
-  static OperationRecord* Next(void* context) {
-    auto& self = *static_cast<Records*>(context);
-    return self.position < self.all.size() ? &self.all[self.position++] : nullptr;
-  }
-  std::vector<OperationRecord> all;
-  size_t position = 0;
-  std::binary_semaphore end{0};
-};
-
 double SecondsFor(const TNodePtrs& nodes, size_t count) {
-  Records records;
-  for (size_t i = 0; i < count; ++i) {
-    records.all.push_back({});
-    records.all.back().source = TNode::AsNodeRef(nodes[i].get());
-    records.all.back().requestedOperation = kOperationMove;
-  }
-  OperationOptionsBlock options = {};
-  OperationIterator iterator = {&records,
-                                [](void* context) {
-                                  static_cast<Records*>(context)->position = 0;
-                                  return Records::Next(context);
-                                },
-                                Records::Next};
-  const VKBlock completion{[](void* context) { static_cast<Records*>(context)->end.release(); },
-                           {&records, nullptr, nullptr}};
-  VKOperationHandlers handlers = {};
-  handlers.completion = &completion;
-  const TRef<TOperation*> operation =
-      TAutoRef<TOperation*>(new IdleOperation({&iterator, &options}));
-  operation->SetHandlers(handlers);
-  const auto start = std::chrono::steady_clock::now();
-  TNodeOperationTask::Make(operation)->Run();
-  records.end.acquire();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  OperationRunner runner;
+  for (size_t i = 0; i < count; ++i) runner.Add(nodes[i], kOperationMove);
+  return runner.Run(TAutoRef<TOperation*>(new IdleOperation(runner.Selector())));
 }
 
 // The goal: ten times as many records take about ten times as long.
@@ -96,5 +67,50 @@ void TenTimesTheRecords(benchmark::State& state) {
   state.counters["times"] = many / few;
 }
 BENCHMARK(TenTimesTheRecords)->Unit(benchmark::kMillisecond)->Iterations(3);
+
+// The goal: a rename or a move within a volume takes at most 20 ms.
+void MovesAnItem(benchmark::State& state) {
+  const LargeFolder folder(/*count=*/100);
+  std::filesystem::create_directory(folder.path / "other");
+  const TNodePtr places[] = {NodeInOpenGraph(folder.path / "other"), NodeInOpenGraph(folder.path)};
+  const TNodePtr item = NodeInOpenGraph(folder.path / LargeFolder::Name(0));
+  double longest = 0;
+  int moves = 0;
+  for (auto _ : state) {
+    OperationRunner runner;
+    runner.Add(item, kOperationMove, places[moves++ % 2]);
+    const double seconds =
+        runner.Run(MakeCopyMoveOperation(kOperationMove, runner.Selector(), {}, {}));
+    longest = std::max(longest, seconds);
+    if (runner.First().completedOperation != kOperationMove) state.SkipWithError("not moved");
+  }
+  state.counters["longestMs"] = longest * 1000;
+}
+BENCHMARK(MovesAnItem)->Unit(benchmark::kMillisecond)->Iterations(100);
+
+// The goal: a cancel takes effect within 100 ms, inside a file of any size.
+void CancelsInALargeFile(benchmark::State& state) {
+  const MountedVolume volume("mkfs.ext4 -q -F", "noatime", uintmax_t{6} << 30);
+  if (!volume.IsMounted()) return state.SkipWithError("needs root");
+  MountedVolume::Run("dd bs=1M count=2048 if=/dev/urandom of=" + volume.Path("file"));
+  std::filesystem::create_directory(volume.Path("to"));
+  double longest = 0;
+  for (auto _ : state) {
+    OperationRunner runner;
+    runner.Add(NodeInOpenGraph(volume.Path("file")), kOperationCopy,
+               NodeInOpenGraph(volume.Path("to")));
+    const auto task =
+        runner.Start(MakeCopyMoveOperation(kOperationCopy, runner.Selector(), {}, {}));
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    const auto start = std::chrono::steady_clock::now();
+    task->Cancel();
+    runner.Wait();
+    longest = std::max(
+        longest, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    if (runner.First().completedOperation != kOperationNone) state.SkipWithError("too late");
+  }
+  state.counters["longestMs"] = longest * 1000;
+}
+BENCHMARK(CancelsInALargeFile)->Unit(benchmark::kMillisecond)->Iterations(5);
 
 }  // namespace

@@ -7,8 +7,8 @@
 
 class CopyProgress {
  public:
-  explicit CopyProgress(TOperationReporter& reporter);
-  ~CopyProgress();
+  explicit CopyProgress(TOperationReporter& reporter)
+      : fReporter(reporter), fCounts(reporter.DoneBefore()) {}
 
   // Data that was written, and that was taken care of without writing: holes, and what is shared.
   void AddWritten(uint64_t bytes);
@@ -21,15 +21,8 @@ class CopyProgress {
   void Report(const TQkURLInfo::Ptr& source, const TQkURLInfo::Ptr& destination, bool isFinal);
 
  private:
-  struct Counts {
-    int64_t bytes = 0;
-    int64_t visibleItems = 0;
-    int64_t items = 0;
-  };
-  static Counts& CountsOfHelper();
-
   TOperationReporter& fReporter;
-  Counts fCounts;
+  TOperationReporter::Counts fCounts;
   uint64_t fWritten = 0;
   uint64_t fLastStep = 0;
   Throughput fThroughput{TTime::TickCount()};

@@ -522,6 +522,7 @@ bool TCopyReader::CanShareData() {
 int32_t TCopyReader::Fetch(TQkURLInfo::Ptr& info) {
   fClaim.reset();
   const bool isElsewhere = info->IsFault() || info->IsDataless();
+  if (isElsewhere && fOptions.faults == FaultCopyPolicy::Refuse) return kStatusDataless;
   const bool mayFetch = fOptions.coordinates || fOptions.faults == FaultCopyPolicy::Fetch;
   if (!isElsewhere || !mayFetch) return 0;
   fClaim = std::make_unique<TFileCoordinationRecord>(fClaims.Coordinator());

@@ -21,6 +21,7 @@ enum class FaultCopyPolicy : uint8_t {
   Skip = 1,
   CopyAsTheyAre = 2,
   LeaveToClient = 3,
+  Refuse = 4,  // an error, for whoever cannot fetch any
 };
 
 class TCopyReader {

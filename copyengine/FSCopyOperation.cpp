@@ -1,13 +1,12 @@
 #include "copyengine/FSCopyOperation.h"
 
-#include <sys/stat.h>
-
 #include <atomic>
 
 #include "copyengine/CopyReader.h"
 #include "copyengine/CopyStores.h"
 #include "copyengine/MovedSources.h"
 #include "copyengine/Overlap.h"
+#include "copyengine/Placeholder.h"
 #include "copyengine/TrashMove.h"
 #include "foundation/OperationTimer.h"
 #include "foundation/OptionSets.h"
@@ -38,13 +37,6 @@ _NodeOperationCopyCallbacksV5 CommonCallbacks(const _NodeKXKMigrateCallbacks& gi
   callbacks.cancel = given.cancel;
   callbacks.postprocess = given.postprocess;
   return callbacks;
-}
-
-// A new item, until its copy is whole.
-TRef<QkFileSecurityRef> ForOwnerAlone(bool isFolder) {
-  const TRef<QkFileSecurityRef> security = QkFileSecurity::make();
-  security->mode = isFolder ? S_IRWXU : S_IRUSR | S_IWUSR;
-  return security;
 }
 
 }  // namespace
@@ -234,30 +226,19 @@ int32_t TFSCopyOperation::CopyCreateTarget(CopyRecord& record, bool& isDone) {
   return fSource->IsSymbolicLink() ? kStatusOK : MakePlaceholder(record, std::move(replacement));
 }
 
-// It reserves the name, and shows users what is coming.
 int32_t TFSCopyOperation::MakePlaceholder(CopyRecord& record,
                                           std::unique_ptr<Replacement> replacement) {
   RootPlace& place = record.place;
-  const bool isFolder = fSource->IsDirectory();
   const TString name = ZvString::withFileName(replacement ? replacement->NameOfNew() : place.name);
-  const TRef<QkFileSecurityRef> security = ForOwnerAlone(isFolder);
   const bool canGoOnLater = TQkURLInfo::EnableResumableCopies() && fKind != kFSRestore;
   Ptr made;
-  int32_t status = isFolder ? fDestination->CreateLockDirectory(fSource, &name, security.get(),
-                                                                /*withSecurity=*/true, made,
-                                                                /*checkCloud=*/true, canGoOnLater)
-                            : fDestination->CreateLockFile(fSource, &name, security.get(),
-                                                           /*withSecurity=*/true, made,
-                                                           /*checkCloud=*/true);
-  ReachedItem placeholder;
-  if (status == kStatusOK) status = made->Reach(placeholder);
-  if (status != kStatusOK) {
-    if (made) made->Delete(/*clearLocks=*/false, /*forceUnlink=*/true);
+  FileStatus placeholder;
+  if (const int32_t status =
+          CreatePlaceholder(*fDestination, fSource, name, canGoOnLater, made, placeholder))
     return status;
-  }
   place.placeholder.emplace();
   const ErrorNumber error = place.placeholder->Adopt(
-      {place.folder.descriptor(), place.name, place.existing, &record.made}, placeholder.status,
+      {place.folder.descriptor(), place.name, place.existing, &record.made}, placeholder,
       std::move(replacement));
   return TranslatePOSIXError(error, fDestination->PathAsCStr());
 }

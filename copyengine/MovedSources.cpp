@@ -24,7 +24,7 @@ void MovedSources::AlsoGoesTo(OpenFile folder) {
   fInnerVolumes.push_back(std::move(folder));
 }
 
-int32_t MovedSources::Remove(const TQkURLInfo& source) {
+int32_t MovedSources::Remove(const TQkURLInfo& source, Locked locked) {
   ErrorNumber error = Files::SyncVolume(fFolder);
   for (const OpenFile& folder : fInnerVolumes)
     if (!error) error = Files::SyncVolume(folder.descriptor());
@@ -32,8 +32,8 @@ int32_t MovedSources::Remove(const TQkURLInfo& source) {
   ReachedItem item;
   if (const int32_t status = source.Reach(item)) return status;
   ItemRemover remover(&fItems);
-  const int32_t status =
-      remover.RemoveTree(item.place(), {.clearLocks = true, .forceUnlink = true});
+  const int32_t status = remover.RemoveTree(
+      item.place(), {.clearLocks = locked == Locked::Remove, .forceUnlink = true});
   const bool areOnlyLeftOut = remover.FirstError() == kNoError || remover.FirstError() == kENOENT;
   if (status == kStatusOK || (status == kStatusNotDeleted && areOnlyLeftOut)) return kStatusOK;
   return kStatusNotDeleted;

@@ -23,7 +23,8 @@ class MovedSources {
 
   // Waits until the copies are on the disk, and then removes their sources. What changed since it
   // was copied stays. -8081 when anything stays that was not left out.
-  int32_t Remove(const TQkURLInfo& source);
+  enum class Locked { Remove, Keep };
+  int32_t Remove(const TQkURLInfo& source, Locked locked = Locked::Remove);
 
  private:
   const int fFolder;

@@ -13,13 +13,15 @@ class TOperationReporter {
  public:
   using Ptr = TQkURLInfo::Ptr;
 
-  // What is done so far.
-  struct Progress {
-    Ptr source;  // the item that is being copied, and its copy; null at first
-    Ptr destination;
+  struct Counts {
     int64_t bytes = 0;
     int64_t visibleItems = 0;
     int64_t items = 0;
+  };
+  // What is done so far.
+  struct Progress : Counts {
+    Ptr source;  // the item that is being copied, and its copy; null at first
+    Ptr destination;
     int64_t throughput = 0;  // in bytes a second, 0 until it is known
     bool isFinal = false;
   };
@@ -43,6 +45,8 @@ class TOperationReporter {
 
   virtual ~TOperationReporter() = default;
 
+  // By earlier copies of the same operation. The copy counts on from there.
+  virtual Counts DoneBefore() const { return {}; }
   virtual bool WantsStatus() const = 0;  // whether the next one does anything
   virtual void UpdateStatus(const Progress& progress) = 0;
   virtual uint32_t StatusChangeInterval() const = 0;  // in sixtieths of a second

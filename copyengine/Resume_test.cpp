@@ -16,8 +16,7 @@ namespace {
 class CopyResumeDeathTest : public CopyTest {
  protected:
   void SetUp() override {
-    gIsHelperProgram = true;
-    if (!AreResumableCopiesActive()) GTEST_SKIP();
+    gIsHelperProgram = gHelperResumesCopies = true;
     File("from/file", "text");
     File("from/.hidden", "text");
     File("from/folder/inner", "text");
@@ -26,7 +25,7 @@ class CopyResumeDeathTest : public CopyTest {
     File("from/Some.app/.hidden", "text");
     Folder("to");
   }
-  void TearDown() override { gIsHelperProgram = false; }
+  void TearDown() override { gIsHelperProgram = gHelperResumesCopies = false; }
 
   // False when the copy was done before.
   bool IsKilledAfter(int steps, OperationResolution resolution,

@@ -18,7 +18,6 @@ class ElevatedCopy {
   ElevatedCopy(const ElevatedCopy&) = delete;
   ElevatedCopy& operator=(const ElevatedCopy&) = delete;
 
-  bool IsRunning() const { return fConsent == Consent::Given; }
   // 0 when the copy runs, kStatusCancelled when it may not, and the refusal when nobody can be
   // asked.
   int32_t Start(const VrelMessage& handshake, int32_t refusal);

@@ -4,18 +4,21 @@
 #include "foundation/OptionSets.h"
 #include "foundation/String.h"
 #include "helper/Client.h"
+#include "helper/Placeholders.h"
+#include "platform/objects/Collections.h"
 #include "services/HelperProtocol.h"
 
 // What the helper knows beside the request: from the handshake, and from the requests before.
 struct HelperState {
   bool isElevated = false;  // it runs as root, for the user's own helper
   bool mayAuthenticate = false;
-  bool enablesResumableCopies = false;
 
   // What is done so far. It goes on over the records of one operation.
   int64_t bytesCompleted = 0;
   int64_t visibleItemsCompleted = 0;
   int64_t itemsCompleted = 0;
+
+  Placeholders placeholders;
 };
 
 class TJob {
@@ -30,7 +33,11 @@ class TJob {
   TString Text(VrelKey<std::string> key) const {
     return TString(ZvString::withFileName(fRequest.get(key)));
   }
-  bool Has(VrelKey<std::string> key) const { return fRequest.has(key); }
+  template <class T>
+  bool Has(VrelKey<T> key) const {
+    return fRequest.has(key);
+  }
+  TRef<ZvArray*> Names(VrelKey<VrelList> key) const;
   OperationOptions Options() const {
     return static_cast<OperationOptions>(Get(HelperProtocol::kProcessOptions));
   }
@@ -38,6 +45,11 @@ class TJob {
   // From now on the elevated copy must not begin anew when a right is missing.
   void MustNotBeRepeated() { fIsRepeatable = false; }
   bool IsRepeatable() const { return fIsRepeatable; }
+  // Whether it begins anew there when a right is missing. The client is not asked about that then.
+  bool MayGetRights() const {
+    return fIsRepeatable && !state.isElevated &&
+           (state.mayAuthenticate || Get(HelperProtocol::kNeedsAuthentication));
+  }
 
   TClient& client;
   HelperState& state;

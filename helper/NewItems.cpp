@@ -1,18 +1,32 @@
-// New folders and aliases in places where the client may not make any.
-#include "fsinfo/FSInfo.h"
+// New items in places where the client may not make any.
+#include "fsinfo/changes/RecordRoute.h"
+#include "fsinfo/icons/IconFile.h"
+#include "helper/Refusals.h"
 #include "helper/Requests.h"
 
 using namespace HelperProtocol;
 
 namespace {
 
+// What is made with more rights than the user has belongs to the user all the same. Not every
+// volume keeps owners, which is no reason to do without the item.
+void GiveToUser(const TFSInfo& made) {
+  ReachedItem item;
+  if (SystemState::GetuidToUse() == SystemState::GetUserID() || ReachItemOf(made, item)) return;
+  const TRef<QkFileSecurity*> security = QkFileSecurity::make();
+  security->owner = SystemState::GetuidToUse();
+  security->group = SystemState::GetgidToUse();
+  Files::ApplySecurity(item.item.descriptor(), item.status, *security);
+}
+
 int32_t Make(TJob& job, const std::function<int32_t(const TFSInfo& folder, TFSInfo::Ptr&)>& make) {
-  TFSInfo folder;
-  if (const int32_t status = folder.Initialize(job.Text(kSourcePath).Str().c_str())) return status;
-  TFSInfo::Ptr made;
-  if (const int32_t status = make(folder, made)) return status;
-  job.reply.set(kResultPath, made->Path().Str());
-  return kStatusOK;
+  return ChangeSource(job, [&](const TFSInfo& folder) {
+    TFSInfo::Ptr made;
+    if (const int32_t status = make(folder, made)) return status;
+    GiveToUser(*made);
+    job.reply.set(kResultPath, made->Path().Str());
+    return kStatusOK;
+  });
 }
 
 }  // namespace
@@ -26,9 +40,19 @@ int32_t CreateFolder(TJob& job) {
 int32_t CreateAlias(TJob& job) {
   return Make(job, [&](const TFSInfo& folder, TFSInfo::Ptr& made) {
     TFSInfo target;
-    if (const int32_t status = target.Initialize(job.Text(kTargetPath).Str().c_str()))
-      return status;
+    if (const int32_t status = target.Initialize(job.Get(kTargetPath).c_str())) return status;
     const TString name = job.Text(kNewName);
     return folder.SetAlias(&target, &name, /*names=*/nullptr, made);
+  });
+}
+
+// The client fills it.
+int32_t CreateIconFile(TJob& job) {
+  return Make(job, [&](const TFSInfo& folder, TFSInfo::Ptr& made) {
+    using enum IconFile::Kind;
+    IconFile file(folder, job.Get(kIsLocalVolume) ? kOfVolume : kOfFolder, /*helper=*/nullptr);
+    if (const int32_t status = file.Create()) return status;
+    made = std::make_shared<TFSInfo>();
+    return made->Initialize(file.Path().Str().c_str());
   });
 }

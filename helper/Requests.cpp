@@ -3,15 +3,35 @@
 #include <algorithm>
 
 using namespace HelperProtocol;
+using enum Elevation;
 
 namespace {
 
 // clang-format off
 constexpr RequestKind kRequests[] = {
-    {kCreateFolder,         nullptr,               Elevation::WhenRefused, CreateFolder},
-    {kCreateAlias,          nullptr,               Elevation::WhenRefused, CreateAlias},
+    {kSetLabel,                    nullptr,                    WhenRefused, SetLabel},
+    {kSetTags,                     nullptr,                    WhenRefused, SetTags},
+    {kSetAppCategories,            nullptr,                    WhenRefused, SetAppCategories},
+    {kRemoveSharedAttributes,      nullptr,                    Never,       RemoveSharedAttributes},
+    {kCreateIconFile,              nullptr,                    WhenRefused, CreateIconFile},
+    {kRemoveIconFile,              nullptr,                    WhenRefused, RemoveIconFile},
+    {kCreateFolder,                nullptr,                    WhenRefused, CreateFolder},
+    {kCreateAlias,                 nullptr,                    WhenRefused, CreateAlias},
+    {kRename,                      nullptr,                    WhenRefused, Rename},
+    {kMoveAndRename,               nullptr,                    WhenRefused, MoveAndRename},
+    {kRepairTrash,                 nullptr,                    Never,       RepairTrash},
+    {kRemoveOldTrash,              nullptr,                    Never,       RemoveOldTrash},
+    {kAbortResumableCopy,          nullptr,                    WhenRefused, AbortResumableCopy},
 
-    {kDeleteItem.request,   kDeleteItem.reply,     Elevation::WhenRefused, DeleteItem},
+    {kDeleteItem.request,          kDeleteItem.reply,          WhenRefused, DeleteItem},
+    {kRunTrash.request,            kRunTrash.reply,            WhenRefused, EmptyTrash},
+    {kDeleteBackup.request,        kDeleteBackup.reply,        Never,       DeleteBackup},
+    {kSetChildPermissions.request, kSetChildPermissions.reply, WhenRefused, SetChildPermissions},
+
+    {kOperationSizing.request,     kOperationSizing.reply,     Never,       SizeItem},
+    {kChildCreateLock.request,     kChildCreateLock.reply,     WhenRefused, CreatePlaceholder},
+    {kRunCopyMove.request,         kRunCopyMove.reply,         WhenRefused, CopyItem},
+    {kSetRootMetadata.request,     kSetRootMetadata.reply,     WhenRefused, SetRootMetadata},
 };
 // clang-format on
 

@@ -2,6 +2,7 @@
 
 #include "foundation/PathName.h"
 #include "foundation/StatusTranslation.h"
+#include "fsaccess/items/ResumableCopies.h"
 #include "fsinfo/Helper.h"
 #include "platform/files/Files.h"
 #include "platform/files/TrustedPath.h"
@@ -38,7 +39,7 @@ bool TakeName(VrelMessage& request, VrelKey<Text> key) {
 
 int32_t CheckPathsAndNames(VrelMessage& request) {
   for (const auto& path : kPaths)
-    if (!IsPlainPath(request.get(path.key))) return kStatusNoPath;
+    if (!IsPlainPath(request.get(path.key))) return kStatusNoItem;
   return TakeName(request, kNewName) && TakeName(request, kTargetName) ? kStatusOK
                                                                        : kStatusBadFileName;
 }
@@ -91,7 +92,7 @@ int32_t TService::ShakeHands(const VrelMessage& handshake) {
   if (handshake.get(kProtocol) != kVersion) return kStatusNoOperation;
   fHandshake = handshake;
   fState.mayAuthenticate = handshake.get(kAuthorizeImmediately);
-  fState.enablesResumableCopies = handshake.get(kResumableCopies);
+  gHelperResumesCopies = handshake.get(kResumableCopies);
   return kStatusOK;
 }
 
@@ -107,17 +108,13 @@ int32_t TService::Handle(const VrelMessage& request, const RequestKind* kind, Vr
   TJob job(checked, fClient, fState, reply);
   const int32_t status = RunSafely(*kind, job);
   const bool canHelp = IsRefusal(status) && kind->elevation == Elevation::WhenRefused;
-  return canHelp && job.IsRepeatable() && MayElevate(request) ? RunElevated(request, status, reply)
-                                                              : status;
-}
-
-bool TService::MayElevate(const VrelMessage& request) const {
-  return !fState.isElevated &&
-         (fState.mayAuthenticate || request.get(kNeedsAuthentication) || fElevatedCopy.IsRunning());
+  return canHelp && job.MayGetRights() ? RunElevated(request, status, reply) : status;
 }
 
 int32_t TService::RunElevated(const VrelMessage& request, int32_t refusal, VrelMessage& reply) {
   if (const int32_t status = fElevatedCopy.Start(fHandshake, refusal)) return status;
+  // Else what the copy has made could not be removed.
+  fState.mayAuthenticate = true;
   // The copy has not heard of a pause that began before.
   if (!IsCleaningUp(request) && fClient.CancelRequested()) return kStatusCancelled;
   return fElevatedCopy.Run(request, fState, reply);

@@ -18,7 +18,6 @@ class TService {
  private:
   int32_t Handle(const VrelMessage& request, const RequestKind* kind, VrelMessage& reply);
   int32_t ShakeHands(const VrelMessage& handshake);
-  bool MayElevate(const VrelMessage& request) const;
   int32_t RunElevated(const VrelMessage& request, int32_t refusal, VrelMessage& reply);
 
   TClient& fClient;

@@ -183,6 +183,9 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
   uint32_t StatusInterval() const;            // in sixtieths of a second
   NodeUniqueNameCallback UniqueName() const;  // the client's, may be null
   void AddConflict(TOperationRecord& record, OperationConflict bits);
+  void RemovePlaceholder(const Record& record);
+  // It has become the item itself, and is never removed.
+  void KeepPlaceholder(const TNodePtr& child) { fPlaceholders.erase(child); }
 
   // Whether the item is to be as it was on another machine, with its owners.
   bool IsMigration(const TOperationRecord& record) const;
@@ -210,7 +213,6 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
 
   int32_t ReportConflicts();
   int32_t FollowAnswer(const Record& record);
-  void RemovePlaceholder(const Record& record);
   Record SetCurrentRecord(Record record);
   // Runs what may take long. `cancel` ends it, and is called when the operation is cancelled.
   bool RunCancellably(const std::function<bool()>& run, const std::function<void()>& cancel);

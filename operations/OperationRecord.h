@@ -12,6 +12,7 @@
 #include "foundation/OptionSets.h"
 #include "foundation/PropertyList.h"
 #include "nodes/Node.h"
+#include "platform/files/FileStatus.h"
 #include "platform/objects/UnfairLock.h"
 #include "tamsket/Operations.h"
 
@@ -57,6 +58,7 @@ class TOperationRecord {
 
   OperationConflict GetConflict() const { return Get(&OperationRecord::conflicts); }
   void SetConflict(OperationConflict bits) { Add(&OperationRecord::conflicts, bits); }
+  void SetNoConflict() { Set(&OperationRecord::conflicts, kConflictNone); }
   OperationResolution GetResolution() const;
   void SetResolution(OperationResolution answer) { Set(&OperationRecord::resolution, answer); }
   // Another operation has the source: the record is skipped, whatever the client answers later.
@@ -72,6 +74,9 @@ class TOperationRecord {
 
   std::atomic<bool> fIsCancelled = false;
   std::atomic<bool> fIsLast = false;  // of the selection
+
+  // What had the name at the destination when the client was asked. For the operation's thread.
+  std::optional<FileStatus> fInTheWay;
 
   // -- Before the run
 

@@ -104,6 +104,11 @@ class OperationTest : public GraphTest {
   TRef<ScriptedOperation*> Make(ScriptedOperation::Script script) {
     const TRef<ScriptedOperation*> operation =
         ScriptedOperation::Make(Selector(), std::move(script), fOperationOptions);
+    ListenTo(*operation);
+    operation->fConflict = fConflict;
+    return operation;
+  }
+  void ListenTo(TOperation& operation) {
     const NodeClientContext context{this, nullptr, nullptr};
     const VKBlock completion{[](void* test) {
                                auto& self = *static_cast<OperationTest*>(test);
@@ -122,13 +127,11 @@ class OperationTest : public GraphTest {
     VKOperationHandlers handlers = {};
     handlers.completion = &completion;
     handlers.conflicts = handlers.error = handlers.providerConflict = &question;
-    operation->SetHandlers(handlers);
-    operation->fConflict = fConflict;
-    return operation;
+    operation.SetHandlers(handlers);
   }
   // An operation that takes requests gets one. Others pass it by.
-  void Run(const TRef<ScriptedOperation*>& operation) {
-    fTask = TNodeOperationTask::Make(TRef<TOperation*>(operation.get()));
+  void Run(const TRef<TOperation*>& operation) {
+    fTask = TNodeOperationTask::Make(operation);
     fTask->Run();
     Request(1);
     Request(kLastSuboperation);
@@ -138,6 +141,7 @@ class OperationTest : public GraphTest {
     fTask->RequestSuboperation(
         std::make_shared<TSuboperationRequest>(TSuboperationRequest{.kind = kind}));
   }
+  void Run(const TRef<ScriptedOperation*>& operation) { Run(TRef<TOperation*>(operation.get())); }
   void Run(ScriptedOperation::Script script) { Run(Make(std::move(script))); }
 
   OperationSelector Selector() { return {&fIterator, &fOptions}; }

@@ -8,6 +8,7 @@
 
 #include "platform/ipc/VrelMessage.h"
 #include "platform/items/URL.h"
+#include "tamsket/Operations.h"
 #include "tamsket/Status.h"
 
 namespace HelperProtocol {
@@ -167,6 +168,9 @@ inline constexpr char kFlushRootLock[] = "FlushRootLock";
 inline constexpr char kReportError[] = "ReportError";  // answered with kResolution
 inline constexpr char kTrashStatus[] = "TrashEmptyingStatus";
 inline constexpr char kTrashError[] = "TrashEmptyingError";  // the same, but that is a status
+
+// A copy that shares all data with its source, and lacks only the rest.
+inline constexpr OperationType kOperationSetRootMetadata{21};
 
 // -- The bits of kMoveCopyOptions. The helper uses those that have a comment.
 

@@ -6,6 +6,7 @@
 #include "foundation/StatusTranslation.h"
 #include "foundation/StoreNames.h"
 #include "fsaccess/items/ItemLocks.h"
+#include "fsaccess/items/RemovalObserver.h"
 #include "platform/files/FolderChanges.h"
 #include "platform/files/FolderReader.h"
 #include "platform/files/Processes.h"
@@ -14,10 +15,6 @@
 #include "tamsket/Status.h"
 
 namespace {
-
-bool IsStoreFile(std::string_view name) {
-  return name == kStoreFileName || name == kStoreDraftName;
-}
 
 struct Contents {
   OpenFile folder;
@@ -66,26 +63,36 @@ int32_t ItemRemover::RemoveAt(const Files::Place& place, Depth depth, Options op
   // "link/." and "folder/.." are other items than they seem, and could be emptied but not removed.
   const std::string path = place.path();
   const std::string name = path.substr(path.rfind('/') + 1);
-  return Files::IsItemName(name) ? Remove(place, name, depth, options) : Note(kEINVAL);
+  if (!Files::IsItemName(name)) return Note(place, kEINVAL);
+  const int32_t status = Remove(place, name, depth, options);
+  return fIsStopped ? kStatusCancelled : status;
 }
 
 int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, Depth depth,
                             Options options) {
-  if (fPath.isTooDeep()) return Refuse(kENAMETOOLONG);
+  fIsStopped = fIsStopped || (fObserver && fObserver->IsCancelled());
+  if (fIsStopped) return kStatusCancelled;
+  if (fPath.isTooDeep()) return Refuse(place, kENAMETOOLONG);
   FileStatus status;
   ItemFacts facts;
-  if (const ErrorNumber error = Files::Status(place, status)) return Note(error);
+  if (const ErrorNumber error = Files::Status(place, status)) return Note(place, error);
   if (const ErrorNumber error = fReader.read(place, status, kStatusFacts | kAttributeFacts, facts))
-    return Note(error);
-  if (status.isMountPoint) return depth == Depth::Tree ? Refuse(kEBUSY) : Note(kEBUSY);
+    return Note(place, error);
+  if (status.isMountPoint)
+    return depth == Depth::Tree ? Refuse(place, kEBUSY) : Note(place, kEBUSY);
   if (fOnly && !fOnly->has(fPath.text(), status))
-    return fOnly->isLeftOut(fPath.text()) ? kStatusNotDeleted : Refuse(kEBUSY);
+    return fOnly->isLeftOut(fPath.text()) ? kStatusNotDeleted : Refuse(place, kEBUSY);
 
+  const bool isInSight =
+      fFoldersOutOfSight == 0 && !(facts.flags & kItemIsMarkedHidden) && !name.starts_with('.');
+  bool showsContents = isInSight;
   if (depth == Depth::Tree) {
     const TRef<ZvString*> text = ZvString::withFileName(name);
-    if (IsApplication(*text, facts) && IsApplicationRunning(place)) return Refuse(kEBUSY);
-    if (!options.stopAtFailure && IsPackage(*text, facts))
-      options = {.clearLocks = true, .forceUnlink = true};
+    if (IsApplication(*text, facts) && IsApplicationRunning(place)) return Refuse(place, kEBUSY);
+    if (IsPackage(*text, facts)) {
+      showsContents = false;
+      if (!options.stopAtFailure) options = {.clearLocks = true, .forceUnlink = true};
+    }
   }
 
   // A file's other hard links share its locks, so the user's are passed by and not lifted. The
@@ -95,13 +102,15 @@ int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, 
   const auto userLock = options.clearLocks ? Files::UserLock::Ignore : Files::UserLock::Respect;
   StLocksLifted locks(place, options.clearLocks && mustLift ? ImmutableAndAppendFlags::Of(facts)
                                                             : ImmutableAndAppendFlags());
-  if (locks.Status() != 0) return Note(kEIO);
+  if (locks.Status() != 0) return Note(place, kEIO);
 
   ErrorNumber error;
   if (status.kind == ItemKind::Folder) {
     ErrorNumber unread = kNoError;
-    if (depth == Depth::Tree && !RemoveContents(place, status, options, unread))
-      return kStatusNotDeleted;
+    fFoldersOutOfSight += !showsContents;
+    const bool isEmptied = depth == Depth::Item || RemoveContents(place, status, options, unread);
+    fFoldersOutOfSight -= !showsContents;
+    if (!isEmptied) return kStatusNotDeleted;
     const bool mayEmpty = depth == Depth::Tree && !fOnly;
     error = mayEmpty ? RemoveEmptied(place, status) : Files::RemoveFolder(place);
     if (error == kENOTEMPTY && unread != kNoError) error = unread;
@@ -110,8 +119,11 @@ int32_t ItemRemover::Remove(const Files::Place& place, const std::string& name, 
   } else {
     error = Files::RemoveUnlessOpen(place, userLock, fOpenFiles);
   }
-  if (error == kNoError) locks.ItemIsGone();
-  return Note(error);
+  if (error == kNoError) {
+    locks.ItemIsGone();
+    if (fObserver) fObserver->Removed(name, isInSight);
+  }
+  return Note(place, error);
 }
 
 // True also when the folder cannot be read, since it may be empty.
@@ -126,7 +138,7 @@ bool ItemRemover::RemoveContents(const Files::Place& place, const FileStatus& st
       std::ranges::partition(contents.entries, std::not_fn(IsStoreFile), &FolderEntry::name);
   bool areAllGone = true;
   for (auto entry = contents.entries.begin(); entry != contents.entries.end(); ++entry) {
-    if (!areAllGone && (options.stopAtFailure || entry >= store.begin())) break;
+    if (!areAllGone && (options.stopAtFailure || fIsStopped || entry >= store.begin())) break;
     const TreePath::Step step(fPath, entry->name);
     const int32_t result =
         Remove({contents.folder.descriptor(), entry->name}, entry->name, Depth::Tree, options);
@@ -135,16 +147,19 @@ bool ItemRemover::RemoveContents(const Files::Place& place, const FileStatus& st
   return areAllGone;
 }
 
-int32_t ItemRemover::Note(ErrorNumber error) {
+int32_t ItemRemover::Note(const Files::Place& item, ErrorNumber error) {
   // An item that somebody else has removed is no reason for anything to stay.
   if (error != kNoError && (fFirstError == kNoError || fFirstError == kENOENT)) {
     fFirstError = error;
     fFirstItem = fPath.text();
   }
+  if (error != kNoError && error != kENOENT && fObserver &&
+      !fObserver->GoesOnAfter(item, fPath.text(), error))
+    fIsStopped = true;
   return TranslatePOSIXError(error, nullptr);
 }
 
-int32_t ItemRemover::Refuse(ErrorNumber reason) {
-  Note(reason);
+int32_t ItemRemover::Refuse(const Files::Place& item, ErrorNumber reason) {
+  Note(item, reason);
   return kStatusNotDeleted;
 }

@@ -15,6 +15,7 @@
 #include "platform/items/ItemReader.h"
 
 class RemovableItems;
+class RemovalObserver;
 
 class ItemRemover {
  public:
@@ -26,11 +27,13 @@ class ItemRemover {
   };
 
   // Whatever is not among the items stays. That is no error (FirstError) for what is left out.
-  explicit ItemRemover(const RemovableItems* only = nullptr) : fOnly(only) {}
+  explicit ItemRemover(const RemovableItems* only = nullptr, RemovalObserver* observer = nullptr)
+      : fOnly(only), fObserver(observer) {}
 
   // Anything but a folder with contents.
   int32_t RemoveItem(const Files::Place& place, Options options);
-  // Goes on after a failure inside, and then answers -8081, as for a running application.
+  // Goes on after a failure inside, and then answers -8081, as for a running application. -128 when
+  // the observer has ended it.
   int32_t RemoveTree(const Files::Place& place, Options options);
 
   ErrorNumber FirstError() const { return fFirstError; }  // why something has stayed
@@ -44,10 +47,13 @@ class ItemRemover {
   int32_t Remove(const Files::Place& place, const std::string& name, Depth depth, Options options);
   bool RemoveContents(const Files::Place& place, const FileStatus& status, Options options,
                       ErrorNumber& unread);
-  int32_t Note(ErrorNumber error);
-  int32_t Refuse(ErrorNumber reason);
+  int32_t Note(const Files::Place& item, ErrorNumber error);
+  int32_t Refuse(const Files::Place& item, ErrorNumber reason);
 
   const RemovableItems* const fOnly;
+  RemovalObserver* const fObserver;
+  bool fIsStopped = false;        // by the observer
+  size_t fFoldersOutOfSight = 0;  // around the current item
   ItemReader fReader;
   OpenFileList fOpenFiles;
   TreePath fPath;

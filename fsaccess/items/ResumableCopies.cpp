@@ -35,7 +35,8 @@ bool TQkURLInfo::EnableResumableCopies() {
 }
 
 bool AreResumableCopiesActive() {
-  return TQkURLInfo::EnableResumableCopies() && (gIsHelperProgram || IsRunningInWayfen());
+  if (gIsHelperProgram) return gHelperResumesCopies;
+  return TQkURLInfo::EnableResumableCopies() && IsRunningInWayfen();
 }
 
 double CheckPointInterval() {

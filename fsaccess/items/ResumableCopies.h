@@ -20,10 +20,10 @@
 
 class TQkURLInfo;
 
-// LATER(helper program): set this when it starts.
 inline std::atomic<bool> gIsHelperProgram = false;
+inline std::atomic<bool> gHelperResumesCopies = false;  // what its client has asked for
 
-// Only the file browser resumes copies, and the helper program for it.
+// Only the file browser resumes copies, and the helper program for whoever wants it.
 bool AreResumableCopiesActive();
 double CheckPointInterval();  // in seconds
 

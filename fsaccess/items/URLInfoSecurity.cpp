@@ -3,6 +3,7 @@
 
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/items/CopySecurity.h"
+#include "fsaccess/items/EnclosedSecurity.h"
 #include "fsaccess/items/URLInfo.h"
 #include "fsaccess/walking/RecursiveIterator.h"
 #include "platform/files/FileStatus.h"
@@ -10,36 +11,10 @@
 
 namespace {
 
-constexpr mode_t kExecuteBits = S_IXUSR | S_IXGRP | S_IXOTH;
-
 // From the disk: what a URL knows may be older than the last write.
 TRef<QkFileSecurityRef> CurrentSecurity(const ReachedItem& item) {
   const TRef<QkFileSecurityRef> security = QkFileSecurity::make();
   return Files::ReadSecurity(item.place(), *security) == kNoError ? security : nullptr;
-}
-
-// The form is chosen by the item that is opened here. The listing may have seen a folder where a
-// program stands now, and a folder's mode could make that set-group-ID.
-int32_t GiveSecurityOfFolder(const Files::Place& place, const QkFileSecurity& ofFolder) {
-  OpenFile item;
-  FileStatus status;
-  ErrorNumber error = Files::Open(place, {.access = Files::Access::Watch}, item);
-  if (!error) error = Files::Status(item.descriptor(), status);
-  if (error) return TranslatePOSIXError(error, nullptr);
-  // The root of what is mounted inside a tree is no part of that tree.
-  if (status.isMountPoint) return 0;
-  TRef<QkFileSecurityRef> ofFile;
-  if (status.kind != ItemKind::Folder) {
-    ofFile = _FSFileSecurityCreateForFileFromDirectory(ofFolder);
-    ofFile->mode = (*ofFile->mode & ~kExecuteBits) | (status.permissions & kExecuteBits);
-  }
-
-  ImmutableAndAppendFlags locks;
-  ReadLocks(place, locks);
-  const StLocksLifted lifted(place, locks);
-  if (lifted.Status() != 0) return lifted.Status();
-  error = Files::ApplySecurity(item.descriptor(), status, ofFile ? *ofFile : ofFolder);
-  return TranslatePOSIXError(error, nullptr);
 }
 
 }  // namespace
@@ -122,7 +97,7 @@ int32_t TQkURLInfo::CopyPermissionsDeep() {
     if (walk.IsInsidePackage() && item->IsApplication()) continue;
 
     // Special folders get what the others get: their guard would not reach the disk.
-    status = GiveSecurityOfFolder(walk.PlaceOfItem(), *security);
+    status = GiveEnclosedSecurity(walk.PlaceOfItem(), *security);
     if (status != 0) return status;
   }
 }

@@ -21,9 +21,11 @@ class IconFile {
 
   TRef<QkDataRef> Read() const;  // null when there is none
   int32_t Write(QkDataRef family);
+  int32_t Create();  // an empty one, under a name that is free
   int32_t Remove();  // succeeds when there is none
   // Puts back what Read gave, as far as that can be done.
   void Restore(QkDataRef old);
+  const TString& Path() const { return fPath; }
 
  private:
   IconFile(const TFSInfo& folder, Kind kind, IHelper* helper, const TString& name);
@@ -32,7 +34,6 @@ class IconFile {
   int32_t Overwrite(QkDataRef family) const;
   int32_t ReplaceWithDraft(QkDataRef family) const;
   int32_t ReplaceThroughHelper(QkDataRef family);
-  int32_t Create();
   int32_t WriteNewFile(QkDataRef family);
 
   const TFSInfo& fFolder;

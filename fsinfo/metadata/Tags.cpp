@@ -107,18 +107,20 @@ int32_t TFSInfo::SetTagsAndAttributesLabel(QkArrayRef tagsAndLabel) {
   if (!IsArrayOrNull(tagsAndLabel)) return kStatusWrongType;
   TRef<QkArrayRef> encoded;
   int16_t label = 0;
-  if (const int32_t status = TagEncoding::EncodedTagsAndLabel(tagsAndLabel, encoded, label))
-    return status;
+  const int32_t status = TagEncoding::EncodedTagsAndLabel(tagsAndLabel, encoded, label);
+  return status ? status : SetEncodedTagsAndLabel(*this, encoded.get(), label);
+}
 
+int32_t SetEncodedTagsAndLabel(TFSInfo& record, QkArrayRef encodedTags, int16_t label) {
   int16_t previous = 0;
-  if (const int32_t status = ExchangeLabel(*this, label, previous)) return status;
-  const int32_t status = WriteTags(*this, encoded.get(), label);
+  if (const int32_t status = ExchangeLabel(record, label, previous)) return status;
+  const int32_t status = WriteTags(record, encodedTags, label);
   if (status == kStatusOK) return kStatusOK;
 
   // When the volume has no room for the tags, the item must not keep their colour.
-  SetLabel(previous);
+  record.SetLabel(previous);
   // A refusal is what sends the caller to the helper.
-  return status == kStatusAccessDenied ? status : StatusOfFailedWrite(*this);
+  return status == kStatusAccessDenied ? status : StatusOfFailedWrite(record);
 }
 
 int32_t PropertyFunctions::GetTagsAndAttributes(const PropertyRead& read) {

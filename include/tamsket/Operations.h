@@ -88,8 +88,9 @@ VK_CONFLICT(kConflictFileTooLarge, 0x100000);  // for the destination's volume
 VK_CONFLICT(kConflictRestoredNameTaken, 0x800000);
 VK_CONFLICT(kConflictSourceLocked, 0x1000000);
 VK_CONFLICT(kConflictProtectedFolder, 0x2000000);
-VK_CONFLICT(kConflictMergeFull, 0x10000000);  // no space for what merging adds
-VK_CONFLICT(kConflictDataless, 0x40000000);   // the contents of an item are elsewhere
+VK_CONFLICT(kConflictChangesApplication, 0x4000000);  // with system extensions: is that wanted?
+VK_CONFLICT(kConflictMergeFull, 0x10000000);          // no space for what merging adds
+VK_CONFLICT(kConflictDataless, 0x40000000);           // the contents of an item are elsewhere
 
 #undef VK_CONFLICT
 

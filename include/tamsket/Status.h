@@ -65,7 +65,8 @@ VK_CONSTANT(VKStatus, kStatusFileNotOpened, -38);
 VK_CONSTANT(VKStatus, kStatusNoMemory, -41);
 VK_CONSTANT(VKStatus, kStatusTooManyOpenFiles, -42);
 VK_CONSTANT(VKStatus, kStatusNotFound, -43);
-VK_CONSTANT(VKStatus, kStatusBusy, -47);  // also a folder that is not empty
+VK_CONSTANT(VKStatus, kStatusItemLocked, -45);  // by the user, who can unlock it
+VK_CONSTANT(VKStatus, kStatusBusy, -47);        // also a folder that is not empty
 VK_CONSTANT(VKStatus, kStatusExists, -48);
 VK_CONSTANT(VKStatus, kStatusHardLinked, -49);
 VK_CONSTANT(VKStatus, kStatusBadParameter, -50);

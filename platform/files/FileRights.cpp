@@ -37,6 +37,10 @@ ItemRights AskRights(const Place& place) {
   return {may(R_OK), may(W_OK), may(X_OK)};
 }
 
+bool IsKeptForOwner(const FileStatus& folder, const FileStatus& item, uid_t user) {
+  return folder.permissions & S_ISVTX && user != 0 && user != item.owner && user != folder.owner;
+}
+
 std::optional<ItemRights> KnownRights(const FileStatus& item, bool hasAccessList,
                                       const Mount& mount, uid_t user) {
   const bool isPlain =

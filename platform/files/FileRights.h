@@ -7,6 +7,7 @@
 
 #include "platform/files/Files.h"
 
+struct FileStatus;
 struct Mount;
 
 struct ItemRights {
@@ -21,8 +22,11 @@ namespace Files {
 // Asks the machine, in three calls.
 ItemRights AskRights(const Place& place);
 
-// The same without any call, where the permissions alone decide: nearly always for the user's own
-// items. Nothing when the machine must be asked.
+// Whether the folder's sticky bit lets only others take the item away.
+bool IsKeptForOwner(const FileStatus& folder, const FileStatus& item, uid_t user);
+
+// The same as AskRights without any call, where the permissions alone decide: nearly always for the
+// user's own items. Nothing when the machine must be asked.
 std::optional<ItemRights> KnownRights(const FileStatus& item, bool hasAccessList,
                                       const Mount& mount, uid_t user);
 

@@ -1,6 +1,5 @@
 #include "platform/items/ExtendedAccess.h"
 
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -25,10 +24,8 @@ bool MayDelete(const std::string& path, const FileStatus& item) {
   if (item.isMountPoint || item.isImmutable || item.isAppendOnly ||
       Files::Status(around, folder) != kNoError || folder.isAppendOnly)
     return false;
-  const uid_t user = geteuid();
-  const bool isKeptForOwner =
-      folder.permissions & S_ISVTX && user != 0 && user != item.owner && user != folder.owner;
-  return !isKeptForOwner && MayWriteInto(around) && Files::CheckMayTake(path) == kNoError;
+  return !Files::IsKeptForOwner(folder, item, geteuid()) && MayWriteInto(around) &&
+         Files::CheckMayTake(path) == kNoError;
 }
 
 }  // namespace

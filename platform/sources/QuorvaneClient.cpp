@@ -8,6 +8,24 @@ namespace {
 
 using Change = tamsket::IApplicationRules::Change;
 
+using Answer = OSQuorvaneClient::Answer;
+
+Answer Ask(Change change, QkURLRef application, const std::optional<tamsket::Path>& other) {
+  using Rules = tamsket::IApplicationRules;
+  const auto& rules = RegisteredSources().applicationRules;
+  const std::optional<tamsket::Path> path = PathForSource(application);
+  if (!rules || !path || !other) return Answer::Allowed;
+  // Rules that do not answer have not allowed it.
+  switch (AskSource([&] { return rules->MayChange(change, *path, *other); }, Rules::kRefuse)) {
+    case Rules::kAskTheUser:
+      return Answer::AskTheUser;
+    case Rules::kRefuse:
+      return Answer::Refused;
+    default:
+      return Answer::Allowed;
+  }
+}
+
 TRef<QkErrorRef> Tell(Change change, QkURLRef application, const tamsket::Path& other) {
   const auto& rules = RegisteredSources().applicationRules;
   const std::optional<tamsket::Path> path = PathForSource(application);
@@ -17,6 +35,18 @@ TRef<QkErrorRef> Tell(Change change, QkURLRef application, const tamsket::Path& 
 }
 
 }  // namespace
+
+Answer OSQuorvaneClient::shouldDeleteAppAtURL(QkURLRef application) {
+  return Ask(Change::Delete, application, tamsket::Path());
+}
+
+Answer OSQuorvaneClient::shouldMoveAppAtURL(QkURLRef application, QkURLRef to) {
+  return Ask(Change::Move, application, PathForSource(to));
+}
+
+Answer OSQuorvaneClient::shouldReplaceAppAtURL(QkURLRef application, QkURLRef with) {
+  return Ask(Change::Replace, application, PathForSource(with));
+}
 
 TRef<QkErrorRef> OSQuorvaneClient::willDeleteAppAtURL(QkURLRef application) {
   return Tell(Change::Delete, application, {});

@@ -5,8 +5,13 @@
 #include "platform/items/URL.h"
 #include "platform/objects/Error.h"
 
-// LATER(operations that clients start): the questions that pass on MayChange.
 struct OSQuorvaneClient {
+  enum class Answer { Allowed, AskTheUser, Refused };
+
+  static Answer shouldDeleteAppAtURL(QkURLRef application);  // or move it to the trash
+  static Answer shouldMoveAppAtURL(QkURLRef application, QkURLRef to);
+  static Answer shouldReplaceAppAtURL(QkURLRef application, QkURLRef with);
+
   // An error forbids it.
   static TRef<QkErrorRef> willDeleteAppAtURL(QkURLRef application);
   static TRef<QkErrorRef> willReplaceAppAtURL(QkURLRef application, QkURLRef with);

@@ -36,26 +36,31 @@ ErrorNumber Enter(OpenFile& folder, const std::string& name, IfMissing ifMissing
   return status.kind == ItemKind::Folder ? kNoError : kEACCES;
 }
 
-}  // namespace
+// What stands in the place of the trash, whether it counts or not.
+struct Trash {
+  std::string path;
+  OpenFile folder;  // as with Access::Watch
+  FileStatus status;
 
-ErrorNumber FindTrashFolder(int16_t volume, IfMissing ifMissing, TRef<ZvURL*>& trash) {
+  bool isClosedToOthers() const { return (status.permissions & 0777) == kOwnerOnly; }
+};
+
+ErrorNumber Reach(int16_t volume, IfMissing ifMissing, Trash& trash) {
   const std::shared_ptr<const MountTable> mounts = MountTable::current();
   const Mount* const mount = mounts->volume(volume);
   if (!mount) return kENODEV;
 
   const bool isInHome = volume == HomeVolume();
-  std::string path = mount->path;
+  std::string& path = trash.path = mount->path;
   // $HOME may lead through a symlink, and the trash's path is compared with those of its items.
   if (isInHome) {
     if (const ErrorNumber error = Files::RealPath(std::string(ZvHomeDirectory()->utf8()), path))
       return error;
   }
-  OpenFile folder;
-  FileStatus status;
-  ErrorNumber error =
-      Files::Open(path, {.access = Files::Access::Watch, .links = Files::Links::Follow}, folder);
+  ErrorNumber error = Files::Open(
+      path, {.access = Files::Access::Watch, .links = Files::Links::Follow}, trash.folder);
   const auto enter = [&](const std::string& name, mode_t permissions) {
-    if (!error) error = Enter(folder, name, ifMissing, permissions, status);
+    if (!error) error = Enter(trash.folder, name, ifMissing, permissions, trash.status);
     path += "/" + name;
   };
   if (isInHome) {
@@ -66,7 +71,36 @@ ErrorNumber FindTrashFolder(int16_t volume, IfMissing ifMissing, TRef<ZvURL*>& t
   }
   if (error == kENOENT && mount->hasOption("ro")) return kEROFS;
   if (error) return error;
-  if (status.owner != UserActedFor() || (status.permissions & 0777) != kOwnerOnly) return kEACCES;
-  trash = ZvURL::fileURL(ZvString::withFileName(path).get(), true);
+  return trash.status.owner == UserActedFor() ? kNoError : kEACCES;
+}
+
+ErrorNumber ReachUsable(int16_t volume, IfMissing ifMissing, Trash& trash) {
+  const ErrorNumber error = Reach(volume, ifMissing, trash);
+  return error || trash.isClosedToOthers() ? error : kEACCES;
+}
+
+}  // namespace
+
+ErrorNumber FindTrashFolder(int16_t volume, IfMissing ifMissing, TRef<ZvURL*>& trash) {
+  Trash found;
+  if (const ErrorNumber error = ReachUsable(volume, ifMissing, found)) return error;
+  trash = ZvURL::fileURL(ZvString::withFileName(found.path).get(), true);
   return kNoError;
+}
+
+ErrorNumber OpenTrashFolder(int16_t volume, const std::string& path, OpenFile& folder) {
+  Trash trash;
+  if (const ErrorNumber error = ReachUsable(volume, IfMissing::Fail, trash)) return error;
+  if (!Files::IsStillAt(path, trash.folder.descriptor())) return kENOENT;
+  return Files::OpenFolder(Files::DescriptorPath(trash.folder.descriptor()) + "/.",
+                           Files::Links::Follow, folder);
+}
+
+ErrorNumber RepairTrashFolder(int16_t volume, const std::string& path) {
+  Trash trash;
+  if (const ErrorNumber error = Reach(volume, IfMissing::Fail, trash)) return error;
+  if (!Files::IsStillAt(path, trash.folder.descriptor())) return kENOENT;
+  const TRef<QkFileSecurity*> security = QkFileSecurity::make();
+  security->mode = kOwnerOnly;
+  return Files::ApplySecurity(trash.folder.descriptor(), *security);
 }

@@ -7,7 +7,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
+#include "platform/files/OpenFile.h"
 #include "platform/items/URL.h"
 #include "platform/objects/ErrorNumbers.h"
 
@@ -16,3 +18,11 @@ enum class IfMissing : uint8_t { Fail, Make };
 // ENOENT when there is none, EROFS when there can be none, EACCES when what stands in its place
 // does not count.
 ErrorNumber FindTrashFolder(int16_t volume, IfMissing ifMissing, TRef<ZvURL*>& trash);
+
+// For whoever changes the trash that a path is said to lead to. ENOENT when the volume's trash is
+// another folder.
+
+// To read it. Its path may lead elsewhere a moment later, the descriptor does not.
+ErrorNumber OpenTrashFolder(int16_t volume, const std::string& path, OpenFile& folder);
+// Closes it to all others, so that it counts again. EACCES when it is somebody else's.
+ErrorNumber RepairTrashFolder(int16_t volume, const std::string& path);
