@@ -4,13 +4,17 @@
 #include <sys/prctl.h>
 
 #include <filesystem>
+#include <set>
 
 #include "platform/system/ChildProcess.h"
 #include "services/HelperContext.h"
+#include "tamsket/Operations.h"
 #include "tests/DismissingAgent.h"
 #include "tests/MountedVolume.h"
 #include "tests/Polkit.h"
 #include "tests/Processes.h"
+
+using namespace HelperProtocol;
 
 namespace {
 
@@ -29,10 +33,10 @@ class ElevationAsRoot : public testing::Test {
   void SetUp() override {
     if (!gMountsArePrivate) GTEST_SKIP() << "needs root";
     ASSERT_EQ(mount("memory", kPrograms, "tmpfs", 0, "mode=0755"), 0);
-    std::filesystem::copy_file(ProgramPath(HelperProtocol::kProgram), Program());
+    std::filesystem::copy_file(ProgramPath(kProgram), Program());
   }
 
-  static std::string Program() { return std::string(kPrograms) + "/" + HelperProtocol::kProgram; }
+  static std::string Program() { return std::string(kPrograms) + "/" + kProgram; }
 
   void StartPolkit(const std::string& result) {
     std::ifstream file(TAMSKET_POLICY);
@@ -52,12 +56,14 @@ class ElevationAsRoot : public testing::Test {
   enum class MayAsk { No, Yes };
 
   // What the user does with a helper, in a process of its own.
-  static void AsUser(MayAsk mayAsk, const std::function<void(TVKHelperContext&)>& steps) {
+  template <class Context = TVKHelperContext>
+  static void AsUser(MayAsk mayAsk,
+                     const std::type_identity_t<std::function<void(Context&)>>& steps) {
     const pid_t process = StartProcess([&] {
       Become(kUser);
       SetProgramFolder(kPrograms);
       {
-        TVKHelperContext helper;
+        Context helper;
         EXPECT_EQ(helper.LaunchTamsketHelper(mayAsk == MayAsk::Yes, true), kStatusOK);
         steps(helper);
       }
@@ -177,25 +183,80 @@ class Swapping {
   const pid_t fProcess;
 };
 
+// Takes no for an answer: what fails is left out.
+class SkippingContext : public TVKHelperContext {
+ public:
+  ~SkippingContext() override { Quit(); }
+
+  // Requests that take long are answered like the others when somebody waits.
+  void Change(const std::string& folder) {
+    SendMessageWithReplySync(ElevatedRequest(kSetChildPermissions.request)
+                                 .set(kSourcePath, folder)
+                                 .set(kRequestedOperation, 3)
+                                 .set(kMode, 0777));
+  }
+  void Copy(const std::string& item, const std::string& folder, const std::string& name) {
+    SendMessageWithReplySync(ElevatedRequest(kRunCopyMove.request)
+                                 .set(kSourcePath, item)
+                                 .set(kDestinationPath, folder)
+                                 .set(kTargetName, name)
+                                 .set(kRequestedOperation, kOperationCopy));
+  }
+
+ protected:
+  void HandleMsgFromHelper(const VrelMessage& message) override {
+    if (message.isQuestion()) return Answer(message.reply().set(kResolution, kResolutionSkip));
+    TVKHelperContext::HandleMsgFromHelper(message);
+  }
+};
+
+// What a folder holds, with all permissions.
+std::set<std::string> Contents(const std::string& folder) {
+  std::set<std::string> contents;
+  for (const auto& each : std::filesystem::recursive_directory_iterator(folder))
+    contents.insert(each.path().native() + " " +
+                    std::to_string(static_cast<int>(each.symlink_status().permissions())));
+  return contents;
+}
+
 TEST_F(ElevationAsRoot, NoSwapOfFoldersForSymlinksReachesAClosedTree) {
   StartPolkit("YES");
-  fFolder.Write("closed/item");
-  fFolder.MakeFolder("shared/folder");
+  for (const std::string folder : {"closed", "shared/folder"}) {
+    for (const char* each : {"/changed", "/deleted"}) {
+      fFolder.MakeFolder(folder + each);
+      fFolder.Write(folder + each + "/file", folder);
+      // Else the user's own helper would copy it.
+      ASSERT_EQ(chmod(fFolder.Path(folder + each).c_str(), 0700), 0);
+    }
+  }
   fFolder.MakeLink("shared/link", fFolder.Path("closed"));
   for (const char* each : {"shared", "shared/folder", "shared/link"})
     ASSERT_EQ(lchown(fFolder.Path(each).c_str(), kStranger, kStranger), 0);
+  ASSERT_EQ(chmod(fFolder.Path("closed").c_str(), 0700), 0);
+  fFolder.MakeFolder("copies");
+  const std::set<std::string> before = Contents(fFolder.Path("closed"));
   {
     const Swapping swapping(fFolder.Path("shared/folder"), fFolder.Path("shared/link"));
-    AsUser(MayAsk::Yes, [this](TVKHelperContext& helper) {
-      for (int i = 0; i < Runs(500); ++i) {
+    AsUser<SkippingContext>(MayAsk::Yes, [this](SkippingContext& helper) {
+      for (int i = 0; i < Runs(200); ++i) {
         MakeFolder(helper, "shared/folder");
-        Delete(helper, "shared/folder/item");
         Delete(helper, "shared/folder/new");
+        Delete(helper, "shared/folder/deleted");
+        helper.Change(fFolder.Path("shared/folder/changed"));
+        helper.Copy(fFolder.Path("shared/folder/changed"), fFolder.Path("copies"),
+                    std::to_string(i));
       }
     });
   }
-  EXPECT_TRUE(fFolder.Has("closed/item"));
-  EXPECT_FALSE(fFolder.Has("closed/new"));
+  EXPECT_EQ(Contents(fFolder.Path("closed")), before);
+  int copies = 0;
+  for (const auto& each : std::filesystem::directory_iterator(fFolder.Path("copies"))) {
+    const std::string name = "copies/" + each.path().filename().native() + "/file";
+    if (!fFolder.Has(name)) continue;
+    EXPECT_EQ(fFolder.Read(name), "shared/folder");
+    ++copies;
+  }
+  EXPECT_GT(copies, 0);
 }
 
 }  // namespace
