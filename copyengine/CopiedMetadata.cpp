@@ -8,6 +8,7 @@
 #include "platform/files/FileDates.h"
 #include "platform/files/ItemAttributes.h"
 #include "platform/files/MachineLocks.h"
+#include "platform/files/SetIDBits.h"
 
 namespace {
 
@@ -41,6 +42,7 @@ int32_t GiveSecurity(const SourceItem& source, int copy, const CopyRules& rules,
   } else if (keepsOwners && gifts.hasAccessList) {
     security->accessList = PosixAccessList();
   }
+  if (!Files::MayPassOnSetIDBits(source.status)) security->clearSetIDBits();
   if (!keepsOwners) {
     // The source may lie on a volume where they mean nothing.
     security->clearSetIDBits();

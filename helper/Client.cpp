@@ -78,14 +78,14 @@ bool TClient::IsCancelled() const {
   return fIsCancelled;
 }
 
-std::optional<VrelMessage> TClient::Ask(const VrelMessage& question) {
+std::optional<VrelMessage> TClient::Ask(const VrelMessage& question, VrelConnection& other) {
   // The answer may come when nobody waits for it any more.
   struct Answer {
     std::optional<VrelMessage> message;
     bool hasCome = false;
   };
   const auto answer = std::make_shared<Answer>();
-  fConnection->sendForReply(question, [this, answer](const VrelMessage* reply) {
+  other.sendForReply(question, [this, answer](const VrelMessage* reply) {
     const std::lock_guard guard(fLock);
     if (reply) answer->message = *reply;
     answer->hasCome = true;

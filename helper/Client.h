@@ -27,12 +27,16 @@ class TClient {
   bool IsCancelled() const;
   void Send(const VrelMessage& message) { fConnection->send(message); }
   // Nothing when no answer can come any more, or the client cancels meanwhile. Any thread may ask.
-  std::optional<VrelMessage> Ask(const VrelMessage& question);
+  std::optional<VrelMessage> Ask(const VrelMessage& question) {
+    return Ask(question, *fConnection);
+  }
+  // The same of another process.
+  std::optional<VrelMessage> Ask(const VrelMessage& question, VrelConnection& other);
 
   // -- For any thread
 
   void End() { fConnection->endReading(); }  // as if the client were gone
-  // Called for each command, on the thread that reads.
+  // Called for each command, on the thread that reads it. The end of the client is one, too.
   void SetCommandHandler(std::function<void(const VrelMessage&)> handler);
 
  private:

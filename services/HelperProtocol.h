@@ -115,6 +115,11 @@ inline constexpr VrelKey<int64_t> kOperationStatus{"operationStatus"};
 inline constexpr VrelKey<bool> kIsReadError{"isReadError"};
 inline constexpr VrelKey<int64_t> kResolution{"resolution"};
 
+// What a request has counted, between the helper and its elevated copy.
+inline constexpr VrelKey<int64_t> kCountedBytes{"countedBytes"};
+inline constexpr VrelKey<int64_t> kCountedVisibleItems{"countedVisibleItems"};
+inline constexpr VrelKey<int64_t> kCountedItems{"countedItems"};
+
 // -- Requests that are answered at once
 
 inline constexpr char kHandshake[] = "Handshake";

@@ -45,7 +45,7 @@ TRef<QkFileSecurityRef> SecurityForCopy(const QkFileSecurity& source,
 
   if (rules.kind == CopyOperationKind::Plain) {
     copy->clearGroup();
-    if (SystemState::GetUserID() != 0) copy->clearOwner();
+    if (SystemState::GetuidToUse() != 0) copy->clearOwner();
   }
   return copy;
 }

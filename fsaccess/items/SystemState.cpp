@@ -7,6 +7,7 @@
 #include "platform/files/FileAttributes.h"
 #include "platform/items/DisplayName.h"
 #include "platform/system/MissingServices.h"
+#include "platform/system/UserActedFor.h"
 #include "platform/volumes/VolumeCalls.h"
 #include "tamsket/UniqueNames.h"
 
@@ -61,11 +62,11 @@ int16_t SystemState::GetBootVRefNum() {
 }
 
 uint32_t SystemState::GetuidToUse() {
-  return getuid();
+  return UserActedFor();
 }
 
 uint32_t SystemState::GetgidToUse() {
-  return getgid();
+  return GroupActedFor();
 }
 
 uint32_t SystemState::GetUserID() {

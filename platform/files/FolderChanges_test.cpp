@@ -73,7 +73,8 @@ TEST_F(FolderChangesTest, AnOpenFileThatGivesNoLeaseIsNotRemovedEither) {
   ASSERT_EQ(Open(path, {}, file), kNoError);
   chmod(path.c_str(), 0);
   EXPECT_EQ(RemoveUnlessOpen(path), kEBUSY);
-  file.close();
+  // Whoever removes an item may watch it.
+  ASSERT_EQ(Open(path, {.access = Access::Watch}, file), kNoError);
   EXPECT_EQ(RemoveUnlessOpen(path), kNoError);
 }
 

@@ -5,6 +5,7 @@
 #include "platform/files/FileSecurity.h"
 #include "platform/files/MachineLocks.h"
 #include "platform/files/RawAttributes.h"
+#include "platform/files/SetIDBits.h"
 
 namespace Files {
 namespace {
@@ -47,17 +48,21 @@ ErrorNumber CopyOrdinaryAttributes(const AttributeItem& from, const AttributeIte
   return kNoError;
 }
 
+constexpr char kCapabilitiesName[] = "security.capability";
+
 // Other "security." attributes are labels that the destination gives by its own policy. XFS shows
 // root the access lists a second time, under "trusted.SGI_".
 bool IsPrivilegedAttribute(const std::string& name) {
-  return name == "security.capability" ||
+  return name == kCapabilitiesName ||
          (name.starts_with("trusted.") && !name.starts_with("trusted.SGI_"));
 }
 
 ErrorNumber CopyPrivilegedAttributes(const AttributeItem& from, const AttributeItem& to,
-                                     const std::vector<std::string>& names) {
+                                     const std::vector<std::string>& names,
+                                     const FileStatus& source) {
   for (const std::string& name : names) {
     if (!IsPrivilegedAttribute(name)) continue;
+    if (name == kCapabilitiesName && !MayPassOnSetIDBits(source)) continue;
     if (const ErrorNumber error = UnlessRefused(CopyAttribute(from, to, name))) return error;
   }
   return kNoError;
@@ -102,13 +107,14 @@ ErrorNumber CopyMetadata(int from, int to, const FileStatus& source, Ownership o
     FileStatus made;
     if (Status(to, made) != kNoError || made.group != source.group) security->clearGroup();
   }
+  if (!MayPassOnSetIDBits(source)) security->clearSetIDBits();
   if (fidelity != Fidelity::Move) {
     ApplySecurity(to, *security);
     SetTimes(to, source.accessed, source.modified);
     return kNoError;
   }
   if (const ErrorNumber error = ApplySecurityOfMove(to, *security)) return error;
-  if (const ErrorNumber error = CopyPrivilegedAttributes(from, to, names)) return error;
+  if (const ErrorNumber error = CopyPrivilegedAttributes(from, to, names, source)) return error;
   return UnlessRefused(SetTimes(to, source.accessed, source.modified));
 }
 
@@ -131,7 +137,7 @@ ErrorNumber CopyMetadataOfSpecial(const Place& from, const Place& to, const File
     security->dropAccessList();
   }
   if (const ErrorNumber error = ApplySecurityOfMove(copy.descriptor(), *security)) return error;
-  if (const ErrorNumber error = CopyPrivilegedAttributes(from, to, names)) return error;
+  if (const ErrorNumber error = CopyPrivilegedAttributes(from, to, names, source)) return error;
   return UnlessRefused(SetTimes(to, source.accessed, source.modified));
 }
 

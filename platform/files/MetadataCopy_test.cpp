@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <linux/capability.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -10,6 +11,7 @@
 #include "platform/files/ItemMarks.h"
 #include "platform/files/MachineLocks.h"
 #include "platform/files/RawAttributes.h"
+#include "platform/system/UserActedFor.h"
 #include "tests/InterceptedCalls.h"
 #include "tests/SampleAccessList.h"
 #include "tests/TemporaryFolder.h"
@@ -141,10 +143,15 @@ class MetadataCopyAsRoot : public MetadataCopyTest {
   }
 };
 
-TEST_F(MetadataCopyAsRoot, AMoveKeepsOwnersCapabilitiesAndTrustedAttributes) {
+Bytes SomeCapabilities() {
   const uint32_t words[] = {VFS_CAP_REVISION_2, 1u << CAP_NET_RAW, 0, 0, 0};
   Bytes capabilities(sizeof words);
   std::memcpy(capabilities.data(), words, sizeof words);
+  return capabilities;
+}
+
+TEST_F(MetadataCopyAsRoot, AMoveKeepsOwnersCapabilitiesAndTrustedAttributes) {
+  const Bytes capabilities = SomeCapabilities();
   for (const char* name : {"tree/file", "tree/link"}) {
     ASSERT_EQ(lchown(Path(name).c_str(), 1, 1), 0);
     if (WriteRawAttribute(Path(name), "trusted.mark", fValue)) GTEST_SKIP() << "may not write them";
@@ -159,6 +166,25 @@ TEST_F(MetadataCopyAsRoot, AMoveKeepsOwnersCapabilitiesAndTrustedAttributes) {
   }
   ASSERT_EQ(CopyFile(Path("tree/file"), Path("plain"), Ownership::Keep), kNoError);
   EXPECT_EQ(Get("plain", "security.capability"), Bytes());
+}
+
+TEST_F(MetadataCopyAsRoot, ForAnotherUserNoFileGetsPowerThatItsVolumeDenies) {
+  const std::string file = Path("tree/file"), tree = Path("tree");
+  ASSERT_EQ(chmod(file.c_str(), 04755), 0);
+  Set("tree/file", "security.capability", SomeCapabilities());
+  const auto move = [&](const std::string& name) {
+    EXPECT_EQ(CopyTree(file, Path(name)), kNoError);
+    return std::pair(StatusOf(name).permissions, Get(name, "security.capability"));
+  };
+  gOtherUser = {1, 1};
+  EXPECT_EQ(move("a"), std::pair(mode_t{04755}, SomeCapabilities()));
+  const bool isMounted =
+      mount(tree.c_str(), tree.c_str(), nullptr, MS_BIND, nullptr) == 0 &&
+      mount(nullptr, tree.c_str(), nullptr, MS_BIND | MS_REMOUNT | MS_NOSUID, nullptr) == 0;
+  EXPECT_TRUE(isMounted);
+  EXPECT_EQ(move("b"), std::pair(mode_t{0755}, Bytes()));
+  umount2(tree.c_str(), MNT_DETACH);
+  gOtherUser.reset();
 }
 
 TEST_F(MetadataCopyAsRoot, MachineLocksArriveAndDoNotKeepAFailedCopy) {

@@ -1,5 +1,8 @@
 #include "platform/files/OpenFileList.h"
 
+#include <sys/stat.h>
+
+#include "platform/files/FileStatus.h"
 #include "platform/files/FolderChanges.h"
 #include "platform/files/FolderReader.h"
 #include "platform/files/Processes.h"
@@ -26,8 +29,12 @@ void OpenFileList::read() {
         ReadFolder(folder.descriptor(), files) != kNoError)
       continue;
     for (const FolderEntry& file : files) {
+      const Place place(folder.descriptor(), file.name);
       std::string path;
-      if (ReadLink({folder.descriptor(), file.name}, path) == kNoError)
+      FileStatus status;
+      // A file that is only watched is not open. Its link gives no rights.
+      if (Status(place, status) == kNoError && (status.permissions & S_IRWXU) &&
+          ReadLink(place, path) == kNoError)
         fPaths.insert(std::move(path));
     }
   }

@@ -35,6 +35,10 @@ class VrelConnection : public std::enable_shared_from_this<VrelConnection> {
   // process that has ended: a fork of either process may hold its socket open.
   void endReading();
   bool isLost() const;  // true before the handler hears of it
+  // Waits until the handler has returned from all that came before. Not for the handler itself.
+  void waitForHandler() {
+    fEvents->sync([] {});
+  }
 
   // Waits for the handler to return, unless that is the caller, and never calls it again. What was
   // sent still arrives.

@@ -93,6 +93,11 @@ Variant Alternative(size_t wanted) {
 
 }  // namespace
 
+VrelMessage& VrelMessage::setAll(const VrelMessage& other) {
+  for (const auto& [key, value] : other.fValues) fValues.insert_or_assign(key, value);
+  return *this;
+}
+
 VrelMessage VrelMessage::reply() const {
   VrelMessage reply;
   reply.fKind = Kind::Reply;

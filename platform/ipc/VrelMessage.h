@@ -41,8 +41,11 @@ class VrelMessage {
     return has(key) ? std::get<T>(fValues.find(key.name)->second) : T();
   }
 
+  VrelMessage& setAll(const VrelMessage& other);
+
   // An answer to this message, to be sent over the connection that it came from.
   VrelMessage reply() const;
+  bool isQuestion() const { return fKind == Kind::Question; }  // whether anybody waits for one
 
  private:
   friend class VrelConnection;

@@ -78,12 +78,12 @@ class Settings {
   posix_spawnattr_t fAttributes;
 };
 
-// Waits for the end of the process, and takes it out of the system's table.
-int Collect(pid_t process) {
-  int status = 0;
-  while (waitpid(process, &status, 0) < 0)
+// Waits for the end of the process. Its number stays taken until it is collected.
+int AwaitEnd(pid_t process) {
+  siginfo_t end = {};
+  while (waitid(P_PID, static_cast<id_t>(process), &end, WEXITED | WNOWAIT) != 0)
     if (errno != EINTR) return ChildProcess::kUnknownStatus;
-  return WIFEXITED(status) ? WEXITSTATUS(status) : ChildProcess::kUnknownStatus;
+  return end.si_code == CLD_EXITED ? end.si_status : ChildProcess::kUnknownStatus;
 }
 
 }  // namespace
@@ -107,7 +107,8 @@ void SetProgramFolder(const std::string& path) {
 }
 
 ErrorNumber ChildProcess::start(const std::string& program, std::vector<std::string> arguments,
-                                std::unique_ptr<ChildProcess>& child, OpenFile& socket) {
+                                std::unique_ptr<ChildProcess>& child, OpenFile& socket,
+                                Environment environment) {
   OpenFile ours, theirs;
   if (const ErrorNumber error = MakeSocketPair(ours, theirs)) return error;
   const Settings settings(theirs.descriptor());
@@ -116,19 +117,28 @@ ErrorNumber ChildProcess::start(const std::string& program, std::vector<std::str
   for (std::string& each : arguments) pointers.push_back(each.data());
   pointers.push_back(nullptr);
 
+  char* nothing[] = {nullptr};
   pid_t process = 0;
-  if (const int error = posix_spawn(&process, program.c_str(), &settings.fFiles,
-                                    &settings.fAttributes, pointers.data(), environ))
+  if (const int error =
+          posix_spawn(&process, program.c_str(), &settings.fFiles, &settings.fAttributes,
+                      pointers.data(), environment == Environment::Empty ? nothing : environ))
     return ErrorNumberFromMachine(error);
   child.reset(new ChildProcess(process));
   socket = std::move(ours);
   return kNoError;
 }
 
-ChildProcess::ChildProcess(pid_t process) {
+ChildProcess::ChildProcess(pid_t process) : fProcess(process) {
   const auto status = std::make_shared<std::promise<int>>();
   fStatus = status->get_future().share();
-  fCollector->async([=] { status->set_value(Collect(process)); });
+  fCollector->async([=] {
+    status->set_value(AwaitEnd(process));
+    waitpid(process, nullptr, 0);
+  });
+}
+
+void ChildProcess::askToEnd() const {
+  if (!waitForEnd(std::chrono::milliseconds(0))) kill(fProcess, SIGTERM);
 }
 
 std::optional<int> ChildProcess::waitForEnd(std::chrono::milliseconds limit) const {

@@ -26,10 +26,14 @@ void SetProgramFolder(const std::string& folder);
 class ChildProcess {
  public:
   static constexpr int kUnknownStatus = -1;
+  enum class Environment : uint8_t { Inherited, Empty };
 
   // The arguments begin after the program's name. `socket` is the host's end.
   static ErrorNumber start(const std::string& program, std::vector<std::string> arguments,
-                           std::unique_ptr<ChildProcess>& child, OpenFile& socket);
+                           std::unique_ptr<ChildProcess>& child, OpenFile& socket,
+                           Environment environment = Environment::Inherited);
+
+  void askToEnd() const;  // SIGTERM, if this user may send it
 
   // What the program has returned, or kUnknownStatus: a signal has ended it, or the host has
   // collected it. Nothing when the time ran out.
@@ -39,6 +43,7 @@ class ChildProcess {
  private:
   explicit ChildProcess(pid_t process);
 
+  const pid_t fProcess;
   // Its first block waits for the process. That takes a thread but no descriptor, which the host
   // might lack or close.
   const TRef<DispatchQueue*> fCollector = DispatchQueue::make("Child process");

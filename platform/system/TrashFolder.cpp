@@ -1,7 +1,5 @@
 #include "platform/system/TrashFolder.h"
 
-#include <unistd.h>
-
 #include <string>
 
 #include "platform/files/FileSecurity.h"
@@ -10,6 +8,7 @@
 #include "platform/files/FolderChanges.h"
 #include "platform/files/RealPath.h"
 #include "platform/system/HomeDirectory.h"
+#include "platform/system/UserActedFor.h"
 #include "platform/volumes/Mounts.h"
 
 namespace {
@@ -68,11 +67,11 @@ ErrorNumber Reach(int16_t volume, IfMissing ifMissing, Trash& trash) {
     enter(".Trash", kOwnerOnly);
   } else {
     enter(".Trashes", kForEverybody);
-    enter(std::to_string(getuid()), kOwnerOnly);
+    enter(std::to_string(UserActedFor()), kOwnerOnly);
   }
   if (error == kENOENT && mount->hasOption("ro")) return kEROFS;
   if (error) return error;
-  return trash.status.owner == getuid() ? kNoError : kEACCES;
+  return trash.status.owner == UserActedFor() ? kNoError : kEACCES;
 }
 
 ErrorNumber ReachUsable(int16_t volume, IfMissing ifMissing, Trash& trash) {
