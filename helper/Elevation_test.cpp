@@ -183,11 +183,21 @@ class Swapping {
   const pid_t fProcess;
 };
 
-// Takes no for an answer: what fails is left out.
-class SkippingContext : public TVKHelperContext {
+// Answers the helper's questions.
+class AnsweringContext : public TVKHelperContext {
  public:
-  ~SkippingContext() override { Quit(); }
+  ~AnsweringContext() override { Quit(); }
 
+  enum class Answer { Skip, Cancel };
+  Answer answer = Answer::Skip;
+  std::vector<std::string> questions;  // about these paths
+
+  int32_t DeleteAsking(const std::string& item) {
+    return SendMessageAndWait(ElevatedRequest(kDeleteItem.request)
+                                  .set(kSourcePath, item)
+                                  .set(kReportProgress, true)
+                                  .set(kMergeResolution, kResolutionNone));
+  }
   // Requests that take long are answered like the others when somebody waits.
   void Change(const std::string& folder) {
     SendMessageWithReplySync(ElevatedRequest(kSetChildPermissions.request)
@@ -205,10 +215,26 @@ class SkippingContext : public TVKHelperContext {
 
  protected:
   void HandleMsgFromHelper(const VrelMessage& message) override {
-    if (message.isQuestion()) return Answer(message.reply().set(kResolution, kResolutionSkip));
-    TVKHelperContext::HandleMsgFromHelper(message);
+    if (!message.isQuestion()) return TVKHelperContext::HandleMsgFromHelper(message);
+    questions.push_back(message.get(kErrorPath));
+    if (answer == Answer::Cancel) return CancelHelper();
+    TVKHelperContext::Answer(message.reply().set(kResolution, kResolutionSkip));
   }
 };
+
+TEST_F(ElevationAsRoot, QuestionsAnswersAndCommandsPassBetweenTheClientAndRoot) {
+  StartPolkit("YES");
+  fFolder.MakeFolder("closed/tree");
+  const std::ifstream open(fFolder.Write("closed/tree/open"));
+  AsUser<AnsweringContext>(MayAsk::Yes, [this](AnsweringContext& helper) {
+    const std::string tree = fFolder.Path("closed/tree");
+    EXPECT_EQ(helper.DeleteAsking(tree), kStatusNotDeleted);
+    helper.answer = AnsweringContext::Answer::Cancel;
+    EXPECT_EQ(helper.DeleteAsking(tree), kStatusCancelled);
+    EXPECT_THAT(helper.questions, testing::Each(tree + "/open"));
+    EXPECT_EQ(helper.questions.size(), 2u);
+  });
+}
 
 // What a folder holds, with all permissions.
 std::set<std::string> Contents(const std::string& folder) {
@@ -237,7 +263,7 @@ TEST_F(ElevationAsRoot, NoSwapOfFoldersForSymlinksReachesAClosedTree) {
   const std::set<std::string> before = Contents(fFolder.Path("closed"));
   {
     const Swapping swapping(fFolder.Path("shared/folder"), fFolder.Path("shared/link"));
-    AsUser<SkippingContext>(MayAsk::Yes, [this](SkippingContext& helper) {
+    AsUser<AnsweringContext>(MayAsk::Yes, [this](AnsweringContext& helper) {
       for (int i = 0; i < Runs(200); ++i) {
         MakeFolder(helper, "shared/folder");
         Delete(helper, "shared/folder/new");
