@@ -109,6 +109,7 @@ static void AnswerError(void* info, OperationErrorRecord* question, OperationIte
   ++copy->failures;
   printf("\r%s: error %d. [s]kip it or [c]ancel? ", question->path, question->error);
   question->resolution = ReadAnswer(copy) == 's' ? kResolutionSkip : kResolutionCancel;
+  if (question->resolution == kResolutionSkip) question->error = kStatusOK;  // go on with the rest
   NodeEventPostReply(copy->options.reply);
 }
 

@@ -52,7 +52,7 @@ int32_t ResolveSymlinks(VrelMessage& request) {
     if (path.empty()) continue;
     if (const ErrorNumber error = Files::TrustedPath(path, UserActedFor(), lastLink, path))
       return TranslatePOSIXError(error, nullptr);
-    if (path.size() > kLongestPath) return kStatusNoPath;
+    if (path.size() > kLongestPath) return kStatusNoItem;
     request.set(key, std::move(path));
   }
   return kStatusOK;

@@ -169,10 +169,12 @@ int32_t TTamsketHelperCopyMoveOperation::PerformDeletion(const Record& record) {
   const TNodePtr source = record->GetSource();
   if (!source) return kStatusNoItem;
   if (source->IsVolume() || !source->GetParent()) return kStatusNoValue;
+  TakeResult();
   const int32_t status = DeleteItemOfNode(source, {.operation = this,
                                                    .resolution = record->GetResolution(),
                                                    .removesStoreRecords = false,
                                                    .reportsProgress = true});
+  if (status == kStatusNotDeleted) return TakeResult();  // the client was asked about what stays
   if (status == kStatusOK) {
     record->SetTargetNode({});
   } else if (!fErrorNode) {
