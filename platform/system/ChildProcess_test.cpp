@@ -96,12 +96,16 @@ TEST_F(ChildProcessTest, FailsWhileNoDescriptorIsFree) {
   getrlimit(RLIMIT_NOFILE, &before);
   const int next = dup(STDERR_FILENO);
   close(next);
-  for (const int free : {0, 1}) {
+  // Without a descriptor, the sanitizer takes every object with virtual functions for none. So
+  // nothing else is called meanwhile.
+  ErrorNumber errors[2];
+  for (int free = 0; free < 2; ++free) {
     const rlimit limit{.rlim_cur = static_cast<rlim_t>(next + free), .rlim_max = before.rlim_max};
     setrlimit(RLIMIT_NOFILE, &limit);
-    EXPECT_EQ(Start("exit 7"), kEMFILE) << free;
+    errors[free] = ChildProcess::start("/bin/sh", {}, fChild, fSocket);
   }
   setrlimit(RLIMIT_NOFILE, &before);
+  EXPECT_THAT(errors, testing::Each(kEMFILE));
   EXPECT_THAT(Run("exit 7"), Optional(7));
 }
 
