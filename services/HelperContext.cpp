@@ -40,7 +40,7 @@ int32_t TVKHelperContext::LaunchTamsketHelper(bool authorizeImmediately,
   if (GetConnection()) return kStatusOK;
   Quit();  // what is left of a connection that was lost
   OpenFile socket;
-  if (const ErrorNumber error = ChildProcess::start(ProgramPath(kProgram), {}, fProgram, socket)) {
+  if (const ErrorNumber error = StartProgram(socket)) {
     LogMessage(TLogCategory::General, QkLogLevel::Error,
                "The helper program could not be started (error %d)", static_cast<int>(error));
     return kStatusNoOperation;
@@ -69,6 +69,12 @@ int32_t TVKHelperContext::LaunchTamsketHelper(bool authorizeImmediately,
   }
   if (fIsCancelled) Command(kCancel);
   return status;
+}
+
+ErrorNumber TVKHelperContext::StartProgram(OpenFile& socket) {
+  if (!gHelperStandIn) return ChildProcess::start(ProgramPath(kProgram), {}, fProgram, socket);
+  socket = (*gHelperStandIn)();
+  return kNoError;
 }
 
 void TVKHelperContext::Quit() {

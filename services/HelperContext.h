@@ -18,6 +18,10 @@
 #include "platform/system/ChildProcess.h"
 #include "services/HelperProtocol.h"
 
+// For tests, which put a peer of their own in the program's place (ScriptedHelper.h): gives its
+// socket.
+inline const std::function<OpenFile()>* gHelperStandIn = nullptr;
+
 class TVKHelperContext : public IHelper {
  public:
   // The prompt is shown when the user is to authenticate; it may be empty.
@@ -55,8 +59,8 @@ class TVKHelperContext : public IHelper {
 
   // -- IHelper (HelperRequests.cpp). Each sends one request, and returns a status.
 
-  int32_t Connect() override { return LaunchTamsketHelper(fConnectsElevated, true); }
-  void SetConnectsElevated() { fConnectsElevated = true; }
+  int32_t Connect() override { return LaunchTamsketHelper(true, true); }
+  int32_t ConnectAsUser() override { return LaunchTamsketHelper(false, true); }
 
   int32_t CreateFolder(const TString& folder, const TString& name, TString& path) override;
   int32_t CreateAlias(const TString& folder, const TString& name, const TString& target,
@@ -77,6 +81,8 @@ class TVKHelperContext : public IHelper {
 
   // The path under kResultPath.
   static int32_t TakeResultPath(const VrelMessage& reply, TString& path);
+  // Whether the program has found no folder at the path, rather than that the path is too long.
+  static bool IsGone(int32_t status, const VrelMessage& reply);
 
  protected:
   // What the program reports and asks. The reply to a late request goes to ReplyReceived, and any
@@ -90,6 +96,7 @@ class TVKHelperContext : public IHelper {
  private:
   using Connection = VrelConnection::Ptr;
 
+  ErrorNumber StartProgram(OpenFile& socket);
   void HandleHelperEvent(const VrelMessage* message);
   Connection GetConnection() const;  // null when there is none, or it is lost
   void Command(const char* name);
@@ -97,7 +104,6 @@ class TVKHelperContext : public IHelper {
 
   const OperationOptions fOptions;
   const TString fPrompt;
-  bool fConnectsElevated = false;
   std::atomic<bool> fIsCancelled = false;
   std::atomic<bool> fIsPaused = false;
   std::unique_ptr<ChildProcess> fProgram;  // belongs to the thread of the requests
