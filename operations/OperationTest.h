@@ -104,6 +104,11 @@ class OperationTest : public GraphTest {
   TRef<ScriptedOperation*> Make(ScriptedOperation::Script script) {
     const TRef<ScriptedOperation*> operation =
         ScriptedOperation::Make(Selector(), std::move(script), fOperationOptions);
+    SetHandlers(*operation);
+    operation->fConflict = fConflict;
+    return operation;
+  }
+  void SetHandlers(TOperation& operation) {
     const NodeClientContext context{this, nullptr, nullptr};
     const VKBlock completion{[](void* test) {
                                auto& self = *static_cast<OperationTest*>(test);
@@ -119,16 +124,29 @@ class OperationTest : public GraphTest {
           TPendingReply::PostReply(self.fOptions.reply);
         },
         context};
+    const OperationStepBlock began{
+        [](void* test, NodeSuboperation kind, NodeRef) {
+          static_cast<OperationTest*>(test)->fReports.push_back("began " + std::to_string(kind));
+        },
+        context};
+    const OperationStepBlock ended{[](void* test, NodeSuboperation, NodeRef item) {
+                                     const TRef<NodeRef> held = TAutoRef(item);
+                                     const TNodePtr node = TNode::NodeFromNodeRef(item);
+                                     static_cast<OperationTest*>(test)->fReports.push_back(
+                                         "ended " + (node ? node->Name().Str() : ""));
+                                   },
+                                   context};
     VKOperationHandlers handlers = {};
+    handlers.stepBegan = &began;
+    handlers.stepEnded = &ended;
     handlers.completion = &completion;
     handlers.conflicts = handlers.error = handlers.providerConflict = &question;
-    operation->SetHandlers(handlers);
-    operation->fConflict = fConflict;
-    return operation;
+    operation.SetHandlers(handlers);
   }
   // An operation that takes requests gets one. Others pass it by.
-  void Run(const TRef<ScriptedOperation*>& operation) {
-    fTask = TNodeOperationTask::Make(TRef<TOperation*>(operation.get()));
+  void Run(const TRef<ScriptedOperation*>& operation) { Run(*operation); }
+  void Run(TOperation& operation) {
+    fTask = TNodeOperationTask::Make(TRef<TOperation*>(&operation));
     fTask->Run();
     Request(1);
     Request(kLastSuboperation);
