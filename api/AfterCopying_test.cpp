@@ -4,6 +4,7 @@
 #include "fsaccess/items/HardwareID.h"
 #include "fsaccess/items/XattrNames.h"
 #include "fsaccess/items/Xattrs.h"
+#include "fsinfo/Helper.h"
 #include "platform/items/MetadataAttributes.h"
 #include "platform/metadata/MetadataKeys.h"
 #include "platform/system/Bundle.h"
@@ -144,6 +145,7 @@ TEST_F(InFileBrowser, AnUnfinishedCopyTellsItsSource) {
 }
 
 TEST_F(AfterCopying, WithoutAHelperAnUnfinishedCopyStays) {
+  gHelperMaker = nullptr;
   EXPECT_EQ(NodeAbortResumableCopy(FolderHandle("copy").get()), kStatusAccessDenied);
   EXPECT_TRUE(Has("copy"));
   EXPECT_EQ(NodeAbortResumableCopy(nullptr), kStatusNoItem);

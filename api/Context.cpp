@@ -9,6 +9,7 @@
 #include "nodes/globals/StartAndStop.h"
 #include "nodes/stores/DirtyMark.h"
 #include "platform/system/Bundle.h"
+#include "services/Services.h"
 
 namespace {
 
@@ -30,6 +31,7 @@ VKStatus NodeContextOpen() {
   return Entry([] {
     if (LogWithVantlogEnabled()) LogMessage(TLogCategory::General, QkLogLevel::Debug, "VK Started");
     LogVKPath();
+    InstallServices();
     OpenGraph();
     return kStatusOK;
   });

@@ -72,7 +72,7 @@ VKStatus NodeRemoveTrashItemsOlderThanDate(uint32_t count, const NodeRef* folder
     if (!folders) return kStatusNoValue;
     const std::unique_ptr<IHelper> helper = MakeHelper(/*elevated=*/false);
     if (!helper) return kStatusAccessDenied;
-    if (const VKStatus status = helper->Connect()) return status;
+    if (const VKStatus status = helper->ConnectAsUser()) return status;
     VKStatus firstFailure = kStatusOK;
     for (const NodeRef handle : std::span(folders, count)) {
       const TNode* const folder = Valid(handle);

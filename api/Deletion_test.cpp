@@ -99,6 +99,7 @@ TEST_F(Deletion, TheHelperCleansAllTrashesAndTellsOfAFailure) {
   const auto clean = [&](const NodeRef* handles) {
     return NodeRemoveTrashItemsOlderThanDate(std::size(folders), handles, /*date=*/5);
   };
+  gHelperMaker = nullptr;
   EXPECT_EQ(clean(folders), kStatusAccessDenied);
   gHelperMaker = [](bool) -> std::unique_ptr<IHelper> {
     return std::make_unique<CleaningHelper>();

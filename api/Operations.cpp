@@ -37,19 +37,16 @@ VKStatus Request(OperationRef operation, TSuboperationRequest request) {
   return kStatusOK;
 }
 
-constexpr NodeSuboperation kPermissionsWithSecurity = 5;  // and the kinds from 1 on
-constexpr NodeSuboperation kPermissionsWithout[] = {6, 7, 8, kLastSuboperation};
-constexpr NodeSuboperation kStampTags = 23;
-constexpr NodeSuboperation kWithoutNames = 20;
-constexpr NodeSuboperation kOfNode = 22;
+constexpr NodeSuboperation kWithoutSecurity[] = {kCopyPermissions, kIgnoreOwners, kRespectOwners,
+                                                 kLastSuboperation};
 
 bool FitsKind(NodeSuboperation kind, bool hasName, bool hasNamer, bool hasNode) {
   switch (kind) {
     case kLastSuboperation:
       return !hasNode;
-    case kWithoutNames:
+    case kRenameItem:
       return !hasNode && !hasNamer;
-    case kOfNode:
+    case kNewAlias:
       return hasNode && hasName;
     default:
       return !hasNode && hasName;
@@ -181,8 +178,8 @@ VKStatus NodeRequestPermissionsOperation(OperationRef operation, NodeSuboperatio
                                          QkFileSecurityRef security) {
   return Entry([&] {
     const auto given = obix_cast<QkFileSecurity>(security);
-    const bool needsNone = std::ranges::count(kPermissionsWithout, kind) > 0;
-    const bool needsOne = kind >= 1 && kind <= kPermissionsWithSecurity;
+    const bool needsNone = std::ranges::count(kWithoutSecurity, kind) > 0;
+    const bool needsOne = kind >= kApplyOwner && kind <= kApplyAllPermissions;
     if (given ? needsNone : needsOne) return kStatusNoValue;
     return Request(operation, {.kind = kind, .security = given});
   });
@@ -190,7 +187,7 @@ VKStatus NodeRequestPermissionsOperation(OperationRef operation, NodeSuboperatio
 
 VKStatus NodeRequestTagStampingOperation(OperationRef operation, NodeSuboperation kind) {
   return Entry([&] {
-    if (kind != kStampTags && kind != kLastSuboperation) return kStatusNoValue;
+    if (kind != kTagItems && kind != kLastSuboperation) return kStatusNoValue;
     return Request(operation, {.kind = kind});
   });
 }

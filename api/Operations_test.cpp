@@ -6,13 +6,15 @@
 #include "api/OperationsClient.h"
 #include "operations/OperationMaker.h"
 #include "operations/OperationTest.h"
+#include "services/Services.h"
 
 namespace {
 
 // The operations are scripted ones, for any type but none.
 class Operations : public ClientTest {
  protected:
-  Operations() {
+  void SetUp() override {
+    ClientTest::SetUp();
     gOperationMaker = [](OperationType type, const OperationSelector& selector, const TString&,
                          OperationOptions options) -> TRef<TOperation*> {
       if (type == kOperationNone) return nullptr;
@@ -22,9 +24,6 @@ class Operations : public ClientTest {
       sMade = made;
       return TRef<TOperation*>(made.get());
     };
-  }
-  void SetUp() override {
-    ClientTest::SetUp();
     fFile = FileHandle("a");
     fRecord.source = fFile.get();
     fRecord.requestedOperation = kOperationCopy;
@@ -155,14 +154,14 @@ TEST_F(Operations, TakeOnlyRequestsThatAreWhole) {
     bool hasName, hasNamer, hasNode;
     VKStatus status;
   } kCases[] = {
-      {18, true, true, false, kStatusOK},
-      {18, false, true, false, kStatusNoValue},
-      {18, true, true, true, kStatusNoValue},
-      {20, true, false, false, kStatusOK},
-      {20, true, true, false, kStatusNoValue},
-      {22, true, false, true, kStatusOK},
-      {22, false, false, true, kStatusNoValue},
-      {22, true, false, false, kStatusNoValue},
+      {kNewFolder, true, true, false, kStatusOK},
+      {kNewFolder, false, true, false, kStatusNoValue},
+      {kNewFolder, true, true, true, kStatusNoValue},
+      {kRenameItem, true, false, false, kStatusOK},
+      {kRenameItem, true, true, false, kStatusNoValue},
+      {kNewAlias, true, false, true, kStatusOK},
+      {kNewAlias, false, false, true, kStatusNoValue},
+      {kNewAlias, true, false, false, kStatusNoValue},
       {kLastSuboperation, false, false, true, kStatusNoValue},
   };
   for (const auto& each : kCases)
@@ -170,11 +169,40 @@ TEST_F(Operations, TakeOnlyRequestsThatAreWhole) {
                       each.hasNode ? fFile.get() : nullptr),
               each.status)
         << each.kind;
-  EXPECT_EQ(NodeRequestPermissionsOperation(operation, 1, nullptr), kStatusNoValue);
-  EXPECT_EQ(NodeRequestTagStampingOperation(operation, 1), kStatusNoValue);
+  EXPECT_EQ(NodeRequestPermissionsOperation(operation, kApplyOwner, nullptr), kStatusNoValue);
+  EXPECT_EQ(NodeRequestTagStampingOperation(operation, kApplyOwner), kStatusNoValue);
   EXPECT_EQ(request(kLastSuboperation, nullptr, false, nullptr), kStatusOK);
   fEnd.acquire();
   EXPECT_EQ(runs, 3);
+  NodeDisposeOperation(operation);
+}
+
+TEST_F(Operations, TellOfEachStepAndWhatCameOfIt) {
+  InstallServices();  // the real ones
+  const TRef<NodeRef> folder = FolderHandle("f");
+  fRecord = {};
+  fRecord.destination = folder.get();
+  fRecord.requestedOperation = kOperationNewItem;
+  ASSERT_EQ(NodeNewEventQueue(&fOptions.eventQueue), kStatusOK);
+  const OperationRef operation = Start();
+  for (const NodeSuboperation kind : {kNewFolder, kLastSuboperation})
+    EXPECT_EQ(NodeRequestSuboperationWithStringAndNode(operation, kind, "new"_qk, nullptr, nullptr,
+                                                       nullptr, nullptr),
+              kStatusOK);
+  fEnd.acquire();
+  std::vector<std::string> steps;
+  for (NodeEventRef event; NodeEventGetNextEvent(&event, fOptions.eventQueue);) {
+    NodeEventKind kind = {};
+    EXPECT_EQ(NodeEventGetKind(event, &kind), kStatusOK);
+    NodeRef node = nullptr;
+    NodeEventCopyNode(event, &node);
+    const TNodePtr item = NodeOf(TAutoRef(node));
+    if (kind == kEventOperationStepBegan) steps.push_back(item ? "a node" : "began");
+    if (kind == kEventOperationStepEnded) steps.push_back(item ? item->Name().Str() : "nothing");
+  }
+  EXPECT_THAT(steps, testing::ElementsAre("began", "new"));
+  EXPECT_TRUE(Has("f/new"));
+  NodeDisposeEventQueue(fOptions.eventQueue);
   NodeDisposeOperation(operation);
 }
 

@@ -12,7 +12,6 @@
 #include "bench/OpenGraph.h"
 #include "bench/RunOperation.h"
 #include "copyengine/FSCopyOperation.h"
-#include "services/CopyMoveOperation.h"
 #include "tamsket/Status.h"
 #include "tests/MountedVolume.h"
 #include "tests/NodeClient.h"
@@ -60,8 +59,7 @@ double CopyWithOperation(const std::string& source, const std::string& folder) {
   client.Observe(to);
   OperationRunner runner;
   runner.Add(from, kOperationCopy, to);
-  const double seconds =
-      runner.Run(MakeCopyMoveOperation(kOperationCopy, runner.Selector(), {}, {}));
+  const double seconds = runner.Run(CreateNewOperation(runner.Selector(), {}, {}));
   if (runner.First().completedOperation != kOperationCopy) std::abort();
   return seconds;
 }

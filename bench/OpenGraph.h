@@ -6,10 +6,12 @@
 #include "nodes/Node.h"
 #include "nodes/globals/StartAndStop.h"
 #include "platform/system/ChildProcess.h"
+#include "services/Services.h"
 
 inline TNodePtr NodeInOpenGraph(const std::filesystem::path& path) {
   if (!TContext::IsOpen()) {
     SetProgramFolder(TAMSKET_PROGRAMS);
+    InstallServices();
     OpenGraph();
   }
   TNodePtr node;

@@ -7,7 +7,6 @@
 #include "bench/OpenGraph.h"
 #include "bench/RunOperation.h"
 #include "fsaccess/walking/OperationSizer.h"
-#include "services/CopyMoveOperation.h"
 #include "tests/MountedVolume.h"
 
 namespace {
@@ -79,8 +78,7 @@ void MovesAnItem(benchmark::State& state) {
   for (auto _ : state) {
     OperationRunner runner;
     runner.Add(item, kOperationMove, places[moves++ % 2]);
-    const double seconds =
-        runner.Run(MakeCopyMoveOperation(kOperationMove, runner.Selector(), {}, {}));
+    const double seconds = runner.Run(CreateNewOperation(runner.Selector(), {}, {}));
     longest = std::max(longest, seconds);
     if (runner.First().completedOperation != kOperationMove) state.SkipWithError("not moved");
   }
@@ -99,8 +97,7 @@ void CancelsInALargeFile(benchmark::State& state) {
     OperationRunner runner;
     runner.Add(NodeInOpenGraph(volume.Path("file")), kOperationCopy,
                NodeInOpenGraph(volume.Path("to")));
-    const auto task =
-        runner.Start(MakeCopyMoveOperation(kOperationCopy, runner.Selector(), {}, {}));
+    const auto task = runner.Start(CreateNewOperation(runner.Selector(), {}, {}));
     std::this_thread::sleep_for(std::chrono::milliseconds(300));
     const auto start = std::chrono::steady_clock::now();
     task->Cancel();

@@ -4,6 +4,7 @@
 #include <semaphore>
 #include <vector>
 
+#include "operations/OperationMaker.h"
 #include "operations/OperationTask.h"
 
 class OperationRunner {

@@ -21,8 +21,10 @@ class IHelper {
  public:
   virtual ~IHelper() = default;
 
-  // Starts the program and has the user authorise it. Comes before any other call.
+  // Both start the program, and come before any other call. After a refusal it may ask the user for
+  // more rights; ConnectAsUser is for what must do without, unless the call asks for them itself.
   virtual int32_t Connect() = 0;
+  virtual int32_t ConnectAsUser() = 0;
 
   // These two make an item in a folder, and give its path. The name is as it is to stand on the
   // disk.
@@ -46,7 +48,7 @@ class IHelper {
 
 using HelperMaker = std::unique_ptr<IHelper> (*)(bool elevated);
 
-// LATER(helper program): set this when the library opens.
+// Set when the library opens.
 inline std::atomic<HelperMaker> gHelperMaker = nullptr;
 
 // Null when there is no helper.

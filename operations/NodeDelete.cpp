@@ -62,7 +62,7 @@ int32_t DeleteItemOfNode(const TNodePtr& node, const NodeDeletion& deletion) {
 int32_t AbortResumableCopy(const TNode& copy) {
   const std::unique_ptr<IHelper> helper = MakeHelper(/*elevated=*/false);
   if (!helper) return kStatusAccessDenied;
-  if (const int32_t status = helper->Connect()) return status;
+  if (const int32_t status = helper->ConnectAsUser()) return status;
   const TString path = copy.Path();
   if (path.IsEmpty()) return kStatusNotFound;
   const int32_t status = helper->AbortResumableCopy(path, /*authenticated=*/false);

@@ -192,9 +192,16 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
   // Whether the rights of an administrator could help.
   bool CanAuthenticate(const TOperationRecord& record) const;
 
-  // For the requests of a client.
-  Handler<OperationStepBlock> fStepBeganHandler;
-  Handler<OperationStepBlock> fStepEndedHandler;
+  // Writes the changed stores of the records' volumes. Each node may be null.
+  void FlushVolumes(TNodePtr (TOperationRecord::*nodeOf)() const, bool force);
+
+  // Tell the client about the work on one of its requests: the first before it, the second after
+  // it, with the item that was changed or made, if any (Reports.cpp).
+  void ReportStepBegan();
+  void ReportStepEnded(const TNodePtr& node);
+
+  // Whether the item's provider agrees. It may ask the user (ProviderPreflight.cpp).
+  bool MayRename(const TNodePtr& node, const TString& name);
 
   DestinationSpaceNeeds fSpaceNeeds;
   bool fDeletesLocked = false;  // the client has answered kResolutionDeleteLocked
@@ -210,6 +217,8 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
   OperationOptionsBlock* ClientOptions() const;  // null once the operation has completed
   void Ask(NodeEventKind kind, TOperationErrorRecord& question,
            const Handler<OperationQuestionBlock>& handler);
+  void ReportStep(NodeEventKind kind, const Handler<OperationStepBlock>& handler,
+                  const TNodePtr& node);
 
   int32_t ReportConflicts();
   int32_t FollowAnswer(const Record& record);
@@ -217,7 +226,6 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
   // Runs what may take long. `cancel` ends it, and is called when the operation is cancelled.
   bool RunCancellably(const std::function<bool()>& run, const std::function<void()>& cancel);
   int32_t Validate(const Record& record);
-  void FlushVolumes(TNodePtr (TOperationRecord::*nodeOf)() const, bool force);
 
   // SizeCheck.cpp
   int32_t CheckSize();
@@ -246,6 +254,8 @@ class TOperation : public TOperationStatus, public ICreatingOperation, public TC
   Handler<OperationQuestionBlock> fProviderConflictHandler;
   Handler<OperationQuestionBlock> fConflictsHandler;
   Handler<OperationQuestionBlock> fErrorHandler;
+  Handler<OperationStepBlock> fStepBeganHandler;
+  Handler<OperationStepBlock> fStepEndedHandler;
 
   mutable UnfairLock fLock;               // guards all that follows
   OperationOptionsBlock* fClientOptions;  // the client's memory

@@ -8,7 +8,7 @@
 using OperationMaker = TRef<TOperation*> (*)(OperationType type, const OperationSelector& selector,
                                              const TString& prompt, OperationOptions options);
 
-// LATER(operations that clients start): set this when the library opens.
+// Set when the library opens.
 inline std::atomic<OperationMaker> gOperationMaker = nullptr;
 
 // Null for a type that has no operation.

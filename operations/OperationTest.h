@@ -124,7 +124,21 @@ class OperationTest : public GraphTest {
           TPendingReply::PostReply(self.fOptions.reply);
         },
         context};
+    const OperationStepBlock began{
+        [](void* test, NodeSuboperation kind, NodeRef) {
+          static_cast<OperationTest*>(test)->fReports.push_back("began " + std::to_string(kind));
+        },
+        context};
+    const OperationStepBlock ended{[](void* test, NodeSuboperation, NodeRef item) {
+                                     const TRef<NodeRef> held = TAutoRef(item);
+                                     const TNodePtr node = TNode::NodeFromNodeRef(item);
+                                     static_cast<OperationTest*>(test)->fReports.push_back(
+                                         "ended " + (node ? node->Name().Str() : ""));
+                                   },
+                                   context};
     VKOperationHandlers handlers = {};
+    handlers.stepBegan = &began;
+    handlers.stepEnded = &ended;
     handlers.completion = &completion;
     handlers.conflicts = handlers.error = handlers.providerConflict = &question;
     operation.SetHandlers(handlers);

@@ -165,3 +165,13 @@ bool TOperation::MayCreateFolder(const TNodePtr& parent, const TString& name) {
   return PreflightYBOperationBulk(*YBActionOperation::creatingFolder(*folder, name.Str()),
                                   kOperationNewItem);
 }
+
+bool TOperation::MayRename(const TNodePtr& node, const TString& name) {
+  const std::optional<tamsket::Item> item =
+      UseBaylineFramework() ? ProviderItemOf(node) : std::nullopt;
+  if (!item) return true;
+  return PreflightYBOperationBulk(
+      *YBActionOperation::with(
+          {.kind = tamsket::Action::Kind::Rename, .items = {*item}, .name = name.Str()}),
+      kOperationNewItem);
+}

@@ -7,9 +7,9 @@
 
 namespace {
 
-TNodeEvent Event(NodeEventKind kind, RefCountedType type, auto* object) {
+TNodeEvent Event(NodeEventKind kind, RefCountedType type, auto* object, const TNodePtr& node = {}) {
   const TRef<TReferenceCounted*> box = TReferenceCounted::Make(type, object);
-  return TNodeEvent(kind, /*node=*/{}, prNullProperty, TPropertyValue(box.get()));
+  return TNodeEvent(kind, node, prNullProperty, TPropertyValue(box.get()));
 }
 
 }  // namespace
@@ -50,6 +50,27 @@ void TOperation::Completed() {
 
 void TOperation::WaitForHandlers() {
   fQueue->sync([] {});
+}
+
+// -- The client's requests
+
+void TOperation::ReportStep(NodeEventKind kind, const Handler<OperationStepBlock>& handler,
+                            const TNodePtr& node) {
+  OperationOptionsBlock* const options = ClientOptions();
+  if (!options) return;
+  if (!handler)
+    return TNodeEvent::Notify(Event(kind, RefCountedType::Operation, this, node), *options);
+  fQueue->async([self = TRef<TOperation*>(this), &handler, step = GetSuboperation(), node] {
+    (*handler)(step, node ? node.CopyAsNodeRef() : nullptr);  // the client's to release
+  });
+}
+
+void TOperation::ReportStepBegan() {
+  ReportStep(kEventOperationStepBegan, fStepBeganHandler, /*node=*/{});
+}
+
+void TOperation::ReportStepEnded(const TNodePtr& node) {
+  ReportStep(kEventOperationStepEnded, fStepEndedHandler, node);
 }
 
 // -- Questions

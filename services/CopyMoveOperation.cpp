@@ -72,21 +72,6 @@ TNodePtr NodeToReport(int32_t error, const TNodePtr& node, const TNodePtr& desti
 
 }  // namespace
 
-TRef<TOperation*> MakeCopyMoveOperation(OperationType type, const OperationSelector& selector,
-                                        const TString& prompt, OperationOptions options) {
-  switch (type) {
-    case kOperationMove:
-    case kOperationCopy:
-    case kOperationForcedMove:
-    case kOperationRename:
-    case kOperationDelete:
-    case kOperationPutBack:
-      return TAutoRef<TOperation*>(new TTamsketHelperCopyMoveOperation(selector, prompt, options));
-    default:
-      return nullptr;
-  }
-}
-
 TString TTamsketHelperCopyMoveOperation::LogOperationName(const Record& record) const {
   switch (record ? record->GetRequestedOperation() : kOperationNone) {
     case kOperationMove:

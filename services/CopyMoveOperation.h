@@ -15,15 +15,9 @@
 #include "copyengine/Overlap.h"
 #include "services/HelperOperation.h"
 
-// Null unless the type is one of these.
-TRef<TOperation*> MakeCopyMoveOperation(OperationType type, const OperationSelector& selector,
-                                        const TString& prompt, OperationOptions options);
-
 class TTamsketHelperCopyMoveOperation final : public TVKHelperOperation {
  public:
-  TTamsketHelperCopyMoveOperation(const OperationSelector& selector, const TString& prompt,
-                                  OperationOptions options)
-      : TVKHelperOperation(selector, prompt, options) {}
+  using TVKHelperOperation::TVKHelperOperation;
 
   int32_t TransformOperations() override;
   int32_t AcquireDestinationLocks() override;

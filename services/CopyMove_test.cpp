@@ -1,20 +1,19 @@
 // Copies and moves as a client starts them, with the real helper program.
-#include "operations/OperationTest.h"
-#include "services/CopyMoveOperation.h"
+#include "services/ClientOperationTest.h"
 
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-class CopyMoveTest : public OperationTest {
+class CopyMoveTest : public ClientOperationTest {
  protected:
   // The answers to the conflicts, one for each record; the last one holds for the rest.
   std::vector<OperationResolution> fAnswers = {kResolutionCancel};
   std::vector<uint32_t> fConflicts;  // of each record, when the client was asked
 
   void SetUp() override {
-    OperationTest::SetUp();
+    ClientOperationTest::SetUp();
     fAnswer = [this](OperationErrorRecord& question) {
       question.resolution = question.error ? fAnswerToError : kResolutionNone;
       if (question.error) return;
@@ -38,13 +37,7 @@ class CopyMoveTest : public OperationTest {
   void Operate(OperationType type, const Names& items, const std::string& folder) {
     const TNodePtr destination = Node(folder);
     for (const std::string& item : items) Add(Node(item), type, destination);
-    Run();
-  }
-  void Run() {
-    const TRef<TOperation*> operation = MakeCopyMoveOperation(
-        fRecords.front().requestedOperation, Selector(), TString(), fOperationOptions);
-    SetHandlers(*operation);
-    OperationTest::Run(*operation);
+    Start();
   }
 
   // Everything in the test's folder: "folder/", "file=text".
@@ -93,7 +86,6 @@ TEST_F(CopyMoveTest, ATakenNameIsTheClientsToDecide) {
     EXPECT_EQ(Tree(), each.tree);
     EXPECT_THAT(fReports, ElementsAre("conflicts", "completed"));
     fRecords.clear();
-    fReports.clear();
     for (const char* name : {"a", "to"}) std::filesystem::remove_all(At(name));
     Sync(Node());
   }
@@ -108,8 +100,7 @@ TEST_F(CopyMoveTest, ReplacingTwiceLosesNoItemOfTheSelection) {
   fAnswers = {kResolutionReplace};
   Operate(kOperationMove, {"1/x", "2/x"}, "to");
   EXPECT_THAT(Tree(), ElementsAre("1/", "2/", "2/x=two", "to/", "to/x=one"));
-  EXPECT_THAT(fReports,
-              ElementsAre("conflicts", "error " + std::to_string(kStatusExists), "completed"));
+  EXPECT_THAT(fReports, ElementsAre("conflicts", Error(kStatusExists), "completed"));
 }
 
 TEST_F(CopyMoveTest, RenamesInPlace) {
@@ -120,12 +111,12 @@ TEST_F(CopyMoveTest, RenamesInPlace) {
     (*properties.fMap)[prName] = TPropertyValue(TString(name));
     OperationRecord& record = Add(Node("old"), kOperationRename, Node());
     record.properties = ToNodePropertyListRef(&properties);
-    Run();
+    Start();
     fRecords.clear();
   };
   rename("taken");
   EXPECT_THAT(Tree(), ElementsAre("old=1", "taken=2"));
-  EXPECT_THAT(fReports, ElementsAre("error " + std::to_string(kStatusExists), "completed"));
+  EXPECT_THAT(fReports, ElementsAre(Error(kStatusExists), "completed"));
   rename("a/b");
   EXPECT_THAT(Tree(), ElementsAre("a:b=1", "taken=2"));
 }
@@ -135,7 +126,7 @@ TEST_F(CopyMoveTest, AFolderDoesNotMoveIntoItself) {
   Folder("a/b");
   Operate(kOperationMove, {"a"}, "a/b");
   EXPECT_THAT(Tree(), ElementsAre("a/", "a/b/"));
-  EXPECT_THAT(fReports, ElementsAre("error " + std::to_string(kStatusInsideItself), "completed"));
+  EXPECT_THAT(fReports, ElementsAre(Error(kStatusInsideItself), "completed"));
 }
 
 TEST_F(CopyMoveTest, TheTrashTakesItemsOfOneName) {
@@ -143,7 +134,7 @@ TEST_F(CopyMoveTest, TheTrashTakesItemsOfOneName) {
   File("trash/a.txt", "old");
   File("a.txt", "new");
   Add(Node("a.txt"), kOperationMove, Node("trash")).options = kOperationToTrash;
-  Run();
+  Start();
   EXPECT_THAT(Tree(), ElementsAre("trash/", "trash/a+.txt=new", "trash/a.txt=old"));
   EXPECT_THAT(fReports, ElementsAre("completed"));
 }
@@ -154,7 +145,7 @@ TEST_F(CopyMoveTest, DeletesWhatIsSelected) {
   File("c");
   File("stays");
   for (const char* name : {"a", "c"}) Add(Node(name), kOperationDelete);
-  Run();
+  Start();
   EXPECT_THAT(Tree(), ElementsAre("stays="));
   EXPECT_FALSE(Node("a"));
 }

@@ -59,8 +59,8 @@ class TVKHelperContext : public IHelper {
 
   // -- IHelper (HelperRequests.cpp). Each sends one request, and returns a status.
 
-  int32_t Connect() override { return LaunchTamsketHelper(fConnectsElevated, true); }
-  void SetConnectsElevated() { fConnectsElevated = true; }
+  int32_t Connect() override { return LaunchTamsketHelper(true, true); }
+  int32_t ConnectAsUser() override { return LaunchTamsketHelper(false, true); }
 
   int32_t CreateFolder(const TString& folder, const TString& name, TString& path) override;
   int32_t CreateAlias(const TString& folder, const TString& name, const TString& target,
@@ -81,6 +81,8 @@ class TVKHelperContext : public IHelper {
 
   // The path under kResultPath.
   static int32_t TakeResultPath(const VrelMessage& reply, TString& path);
+  // Whether the program has found no folder at the path, rather than that the path is too long.
+  static bool IsGone(int32_t status, const VrelMessage& reply);
 
  protected:
   // What the program reports and asks. The reply to a late request goes to ReplyReceived, and any
@@ -104,7 +106,6 @@ class TVKHelperContext : public IHelper {
 
   const OperationOptions fOptions;
   const TString fPrompt;
-  bool fConnectsElevated = false;
   std::atomic<bool> fIsCancelled = false;
   std::atomic<bool> fIsPaused = false;
   std::unique_ptr<ChildProcess> fProgram;  // belongs to the thread of the requests

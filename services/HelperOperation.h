@@ -10,6 +10,10 @@
 
 class TVKHelperOperation : public TOperation, protected TVKHelperContext {
  public:
+  TVKHelperOperation(const OperationSelector& selector, const TString& prompt,
+                     OperationOptions options)
+      : TOperation(selector, options), TVKHelperContext(options, prompt) {}
+
   void Cancel() override;
   void Pause() override { PauseHelper(); }
   void Resume() override { ResumeHelper(); }
@@ -21,10 +25,6 @@ class TVKHelperOperation : public TOperation, protected TVKHelperContext {
                    bool reportProgress) override;
 
  protected:
-  TVKHelperOperation(const OperationSelector& selector, const TString& prompt,
-                     OperationOptions options)
-      : TOperation(selector, options), TVKHelperContext(options, prompt) {}
-
   int32_t OperationSize(const TNodePtr& source, const TNodePtr& destination,
                         TOperationRecord& record) override;
   void HandleMsgFromHelper(const VrelMessage& message) override;

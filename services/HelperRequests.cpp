@@ -31,6 +31,10 @@ int32_t TVKHelperContext::TakeResultPath(const VrelMessage& reply, TString& path
   return kStatusOK;
 }
 
+bool TVKHelperContext::IsGone(int32_t status, const VrelMessage& reply) {
+  return status == kStatusNoPath && reply.has(kErrorStatus);
+}
+
 // -- New items
 
 int32_t TVKHelperContext::RequestNewItem(const VrelMessage& request, TString& path) {
@@ -131,9 +135,10 @@ int32_t TVKHelperContext::AbortResumableCopy(const TString& path, bool authentic
 }
 
 int32_t TVKHelperContext::RepairTrash(const TString& path) {
-  const int32_t status =
-      SendMessageWithReplySync(CreateMessageForHelper(kRepairTrash).set(kSourcePath, path.Str()));
-  return status == kStatusNoPath ? kStatusOK : status;
+  VrelMessage reply;
+  const int32_t status = SendMessageWithReplySync(
+      CreateMessageForHelper(kRepairTrash).set(kSourcePath, path.Str()), &reply);
+  return IsGone(status, reply) ? kStatusOK : status;
 }
 
 int32_t TVKHelperContext::RemoveTrashItemsOlderThanDate(const TString& trash, QkAbsoluteTime date) {

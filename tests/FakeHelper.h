@@ -6,6 +6,7 @@
 class FakeHelper : public IHelper {
  public:
   int32_t Connect() override { return kStatusOK; }
+  int32_t ConnectAsUser() override { return Connect(); }
   int32_t CreateFolder(const TString&, const TString&, TString&) override { return Refuse(); }
   int32_t CreateAlias(const TString&, const TString&, const TString&, TString&) override {
     return Refuse();

@@ -37,7 +37,7 @@ VK_EXPORT NodeChecksumResult _NodeVerifyCopyChecksum(QkURLRef file, uint32_t* st
 // -- Copies that were interrupted, and can go on
 
 // Has the privileged helper delete what the copy has left, which will not be gone on with.
-// kStatusAccessDenied without a helper.
+// kStatusNoOperation when the helper cannot be started.
 VK_EXPORT VKStatus NodeAbortResumableCopy(NodeRef node);
 
 // The path of the item that the node is an unfinished copy of, for the caller to release. It is

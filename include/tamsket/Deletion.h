@@ -18,8 +18,8 @@ VK_EXPORT VKStatus DeleteNode(NodeRef node);
 // -- By URL, without a node
 //
 // The answer is null when everything was deleted. Else it is an error whose code is a VKStatus, for
-// the caller to release. An item that the user may not delete is left to the privileged helper, if
-// there is one.
+// the caller to release. An item that the user may not delete is left to the privileged helper,
+// once the library is open.
 
 // `deleteLocked` also deletes what the user has locked, `deleteBusy` files that somebody has open.
 VK_EXPORT QkErrorRef VK_DeleteItemDeep(QkURLRef item, bool deleteLocked, bool deleteBusy);
@@ -33,7 +33,7 @@ VK_EXPORT QkErrorRef VK_DeleteItemsDeep(QkArrayRef items, bool deleteLocked, boo
 
 // Has the privileged helper delete what was put into these trash folders before the date. Handles
 // that are no real items are passed over, and a failure in one folder does not spare the others.
-// kStatusAccessDenied without a helper.
+// kStatusNoOperation when the helper cannot be started.
 VK_EXPORT VKStatus NodeRemoveTrashItemsOlderThanDate(uint32_t count, const NodeRef* folders,
                                                      QkAbsoluteTime date);
 

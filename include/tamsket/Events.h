@@ -78,7 +78,8 @@ VK_ENUM(NodeEventKind){
     kEventAttributeQueryFinished = 33,
     kEventQueryReplaced = 34,
 
-    // About operations. They have no node, and go to the queue of the operation's options block.
+    // About operations. They go to the queue of the operation's options block, and have no node,
+    // but for the last: the item that was renamed or made, if any.
     kEventOperationCompleted = 100,
     kEventOperationStatus = 101,
     kEventOperationError = 102,  // this and the next two wait for a reply

@@ -53,6 +53,7 @@ VK_OPTIONS(OperationOptions)
 #define VK_OPERATION_OPTION(name, bit) VK_OPTION(OperationOptions, name, bit)
 
 VK_OPERATION_OPTION(kOperationNoOptions, 0);
+VK_OPERATION_OPTION(kOperationEmptiesLocked, 0x1);        // of a trash's record: locked items too
 VK_OPERATION_OPTION(kOperationToTrash, 0x8);              // of a record
 VK_OPERATION_OPTION(kOperationKeepsOwners, 0x40);         // the copies belong to the same users
 VK_OPERATION_OPTION(kOperationMigrates, 0x80);            // of a record
@@ -97,8 +98,9 @@ VK_CONFLICT(kConflictDataless, 0x40000000);           // the contents of an item
 VK_BEGIN_C
 
 // The client's answer: to an error, and for each record to its conflicts. After an error only
-// kResolutionSkip goes on. An answer that does not fit the conflicts skips the record and ends the
-// operation with kStatusNoValue.
+// kResolutionSkip goes on; emptying a trash goes on unless the answer is kResolutionCancel. An
+// answer that does not fit the conflicts skips the record and ends the operation with
+// kStatusNoValue.
 typedef uint32_t OperationResolution;
 VK_CONSTANT(OperationResolution, kResolutionNone, 0);
 VK_CONSTANT(OperationResolution, kResolutionSkip, 1);
@@ -249,10 +251,28 @@ typedef struct NodeMergeRecord48 {
   QkURLRef firstDestinationConflict;
 } NodeMergeRecord48;
 
-// What a client asks of an operation that takes requests: kOperationSetPermissions,
-// kOperationNewItem or kOperationTag.
-// LATER(operations that clients start): the names of the kinds.
+// What a client asks of an operation that takes requests. Each is done for every record.
 typedef uint32_t NodeSuboperation;
+
+// Of kOperationSetPermissions, for all that the source encloses. The first five take what they need
+// from the request's security, and fail with kStatusBadParameter when it is not there.
+VK_CONSTANT(NodeSuboperation, kApplyOwner, 1);
+VK_CONSTANT(NodeSuboperation, kApplyGroup, 2);
+VK_CONSTANT(NodeSuboperation, kApplyMode, 3);
+VK_CONSTANT(NodeSuboperation, kApplyAccessList, 4);
+VK_CONSTANT(NodeSuboperation, kApplyAllPermissions, 5);  // an access list only when there is one
+VK_CONSTANT(NodeSuboperation, kCopyPermissions, 6);      // those of the source itself
+VK_CONSTANT(NodeSuboperation, kIgnoreOwners, 7);   // of a volume, as the next: both fail, since
+VK_CONSTANT(NodeSuboperation, kRespectOwners, 8);  // Linux has no volume that can do either
+
+// Of kOperationNewItem. The source is renamed; new items go into the destination.
+VK_CONSTANT(NodeSuboperation, kRenameItem, 20);  // as the record's properties say, if it has any
+VK_CONSTANT(NodeSuboperation, kNewFolder, 21);
+VK_CONSTANT(NodeSuboperation, kNewAlias, 22);  // of the request's node
+
+// Of kOperationTag. Each source gets the tags in its record's properties, prWayfenTagAttrsLabel.
+VK_CONSTANT(NodeSuboperation, kTagItems, 23);
+
 VK_OPTION(NodeSuboperation, kLastSuboperation, 0xffffffffu);  // the operation ends
 
 // The client's handlers, in place of events. Each may be null. They are called on a queue of the
@@ -283,7 +303,9 @@ typedef struct VKOperationHandlers {
   const OperationQuestionBlock* providerConflict;
   const OperationQuestionBlock* conflicts;
   const OperationQuestionBlock* error;  // its records are null
-  const OperationStepBlock* stepBegan;  // the node is null
+  // Before and after each record of a request. Only kOperationNewItem gives a node, to the second:
+  // the item that was renamed or made, if any. The client releases it.
+  const OperationStepBlock* stepBegan;
   const OperationStepBlock* stepEnded;
 } VKOperationHandlers;
 

@@ -20,9 +20,9 @@ TRef<ZvURL*> ResolveIfSymlink(const TRef<ZvURL*>& folder) {
 
 // Without a helper, the user's lack of rights stands.
 int32_t RepairTrash(const TString& path) {
-  const std::unique_ptr<IHelper> helper = MakeHelper(/*elevated=*/true);
+  const std::unique_ptr<IHelper> helper = MakeHelper(/*elevated=*/false);
   if (!helper) return kStatusAccessDenied;
-  const int32_t status = helper->Connect();
+  const int32_t status = helper->ConnectAsUser();
   return status == kStatusOK ? helper->RepairTrash(path) : status;
 }
 

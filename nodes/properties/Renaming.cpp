@@ -119,7 +119,7 @@ class TRename {
     int32_t status = refusal;
     if (fOperation) {
       status = fOperation->Rename(&fNode, fName, setsHidden, isHidden);
-    } else if (const std::unique_ptr<IHelper> helper = MakeHelper(/*elevated=*/false)) {
+    } else if (const std::unique_ptr<IHelper> helper = MakeHelper(/*elevated=*/true)) {
       status = helper->Connect();
       if (status == kStatusOK)
         status = helper->RenamePath(fRecord->Path(), fName, setsHidden, isHidden);
