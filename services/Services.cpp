@@ -32,7 +32,7 @@ TRef<TOperation*> MakeOperation(OperationType type, const OperationSelector& sel
     case kOperationRename:
     case kOperationDelete:
     case kOperationPutBack:
-      return nullptr;  // LATER(copying): MakeCopyMoveOperation(selector, prompt, options)
+      return nullptr;  // LATER(copying): MakeCopyMoveOperation(type, selector, prompt, options)
     // LATER(searches): kOperationRenameTag, kOperationDeleteTag and kOperationSetTagColor.
     default:
       return nullptr;
