@@ -40,7 +40,7 @@ TEST_F(Deletion, ANodeLeavesWithItsItem) {
 TEST_F(Deletion, SparesWhatIsLockedUnlessAsked) {
   File("folder/a");
   Lock("folder/a");
-  EXPECT_EQ(CodeOf(VK_DeleteItem(URL("folder/a").get())), kStatusAccessDenied);
+  EXPECT_EQ(CodeOf(VK_DeleteItem(URL("folder/a").get())), kStatusItemLocked);
   EXPECT_EQ(CodeOf(VK_DeleteItem(URL("folder").get())), kStatusNotDeleted);
   EXPECT_TRUE(Has("folder/a"));
   EXPECT_EQ(CodeOf(VK_DeleteItemDeep(URL("folder").get(), /*deleteLocked=*/true,

@@ -16,15 +16,6 @@ using namespace HelperProtocol;
 
 namespace {
 
-enum PermissionKind : int64_t {
-  kSetOwner = 1,
-  kSetGroup = 2,
-  kSetMode = 3,
-  kSetAccessList = 4,
-  kSetAll = 5,
-  kCopyFromFolder = 6,  // what the folder itself has
-};
-
 class TEnclosedItems {
  public:
   TEnclosedItems(const TClient& client, const QkFileSecurity& security)
@@ -90,16 +81,18 @@ class TEnclosedItems {
 // must not count as that.
 int32_t ReadRequest(const TJob& job, QkFileSecurity& security) {
   const int64_t kind = job.Get(kRequestedOperation);
-  const auto wants = [&](PermissionKind one) { return kind == one || kind == kSetAll; };
-  if (kind < kSetOwner || kind > kSetAll) return kStatusNotSupported;
-  if ((wants(kSetOwner) && !job.Has(kOwner)) || (wants(kSetGroup) && !job.Has(kGroup)) ||
-      (wants(kSetMode) && !job.Has(kMode)))
+  const auto wants = [&](NodeSuboperation one) {
+    return kind == one || kind == kApplyAllPermissions;
+  };
+  if (kind < kApplyOwner || kind > kApplyAllPermissions) return kStatusNotSupported;
+  if ((wants(kApplyOwner) && !job.Has(kOwner)) || (wants(kApplyGroup) && !job.Has(kGroup)) ||
+      (wants(kApplyMode) && !job.Has(kMode)))
     return kStatusBadParameter;
   // The text of a list is in a form that no volume here has.
-  if (wants(kSetAccessList) && !job.Get(kAccessList).empty()) return kStatusNotSupported;
-  if (wants(kSetOwner)) security.owner = static_cast<uid_t>(job.Get(kOwner));
-  if (wants(kSetGroup)) security.group = static_cast<gid_t>(job.Get(kGroup));
-  if (wants(kSetMode)) security.mode = static_cast<mode_t>(job.Get(kMode)) & ALLPERMS;
+  if (wants(kApplyAccessList) && !job.Get(kAccessList).empty()) return kStatusNotSupported;
+  if (wants(kApplyOwner)) security.owner = static_cast<uid_t>(job.Get(kOwner));
+  if (wants(kApplyGroup)) security.group = static_cast<gid_t>(job.Get(kGroup));
+  if (wants(kApplyMode)) security.mode = static_cast<mode_t>(job.Get(kMode)) & ALLPERMS;
   return kStatusOK;
 }
 
@@ -116,7 +109,7 @@ int32_t ReadFolderItself(const std::string& path, TRef<QkFileSecurity*>& securit
 
 int32_t SetChildPermissions(TJob& job) {
   const std::string path = job.Get(kSourcePath);
-  const bool copies = job.Get(kRequestedOperation) == kCopyFromFolder;
+  const bool copies = job.Get(kRequestedOperation) == kCopyPermissions;
   TRef<QkFileSecurity*> security = QkFileSecurity::make();
   const int32_t status = copies ? ReadFolderItself(path, security) : ReadRequest(job, *security);
   if (status != kStatusOK) return status;

@@ -18,8 +18,8 @@ constexpr OperationOptions kUnmarksAsTrusted{0x20};
 
 constexpr OperationResolution kResolutionOfOption100 = 14;
 
-int64_t CopyOptionsFor(const TOperationRecord& record, OperationOptions operation,
-                       bool isMigration) {
+int64_t CopyOptionsFor(const TOperationRecord& record, OperationOptions operation, bool isMigration,
+                       bool deletesLocked) {
   const OperationOptions options = record.GetOperationOptions();
   const auto either = [&](uint32_t bit) {
     return HasAny(options | operation, OperationOptions{bit});
@@ -28,7 +28,7 @@ int64_t CopyOptionsFor(const TOperationRecord& record, OperationOptions operatio
   const bool isToLocalVolume = record.GetResolvedDestination()->IsLocalVolume();
   const std::pair<bool, MoveCopyOption> table[] = {
       {isToLocalVolume, kCopyToLocalVolume},
-      {HasAny(options, OperationOptions{1}), kCopyDeletesLocked},
+      {deletesLocked || HasAny(options, kOperationEmptiesLocked), kCopyDeletesLocked},
       {either(0x40), kCopyKeepsOwners},
       {either(0x200), kCopyWithOption200},
       {record.fIsLast && either(0x800), kCopyWithOption800},
@@ -195,7 +195,9 @@ int32_t TTamsketHelperCopyMoveOperation::RunCopy(TOperationRecord& record, const
           .set(kRequestedOperation, isPlaced ? kOperationSetRootMetadata : type);
   SetNeedsAuthentication(request, record.NeedsAuthentication() && CanAuthenticate(record));
   if (!isPlaced) {
-    request.set(kMoveCopyOptions, CopyOptionsFor(record, Options(), IsMigration(record)))
+    request
+        .set(kMoveCopyOptions,
+             CopyOptionsFor(record, Options(), IsMigration(record), fDeletesLocked))
         .set(kMaxFileSize, fSpaceNeeds.maxFileSize)
         .set(kStatusInterval, StatusInterval())
         .set(kMergeResolution, record.GetMergeResolution())

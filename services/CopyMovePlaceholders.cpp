@@ -112,9 +112,9 @@ int32_t TTamsketHelperCopyMoveOperation::DeleteLockItem(TOperationRecord& /*reco
     item->ResetContainerIncompleteState();
     return kStatusNoItem;
   }
-  // The helper that has made it may be gone.
-  if (const int32_t status = LaunchTamsketHelper(false, AllowResumableCopy())) return status;
-  return DeletePath(child->Path(), /*deleteLocked=*/true, /*deleteBusy=*/true);
+  if (IsConnected()) return DeletePath(child->Path(), /*deleteLocked=*/true, /*deleteBusy=*/true);
+  // Only the helper that has made it, and is gone, knew what in a folder is the user's.
+  return item->Delete(/*deleteLocked=*/true, /*deleteBusy=*/true);
 }
 
 void TTamsketHelperCopyMoveOperation::DeleteLockFilesIfNeeded(const Record& record) {

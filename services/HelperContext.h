@@ -84,6 +84,8 @@ class TVKHelperContext : public IHelper {
   // Whether the program has found no folder at the path, rather than that the path is too long.
   static bool IsGone(int32_t status, const VrelMessage& reply);
 
+  bool IsConnected() const { return GetConnection() != nullptr; }
+
  protected:
   // What the program reports and asks. The reply to a late request goes to ReplyReceived, and any
   // other message is ignored.

@@ -7,5 +7,5 @@
 // The first call closes the registration, so the answer never changes. Reach a source through the
 // classes of this folder where they offer the call: they keep a faulty source from doing harm.
 // LATER(detaching folders): CurrentProcessHasEntitlement, which reads the entitlements from here.
-// LATER(helper program): it has no sources, and takes UseBaylineFramework from its requests.
+// The helper program has none.
 const tamsket::Sources& RegisteredSources();
