@@ -15,6 +15,6 @@ inline TNodePtr NodeInOpenGraph(const std::filesystem::path& path) {
     OpenGraph();
   }
   TNodePtr node;
-  TNode::GetNodeFromPath(TString(path.string()), node, kNoOptions);
+  TNode::GetNodeFromPath(TString(path.string()), node, kLookupSyncsResult);
   return node;
 }

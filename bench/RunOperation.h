@@ -1,6 +1,8 @@
 // Runs operations as a client does, one at a time.
 #pragma once
 
+#include <cstdio>
+#include <cstdlib>
 #include <semaphore>
 #include <vector>
 
@@ -30,8 +32,16 @@ class OperationRunner {
     const VKBlock completion{
         [](void* runner) { static_cast<OperationRunner*>(runner)->fEnd.release(); },
         {this, nullptr, nullptr}};
+    // Nothing that is measured may go wrong.
+    const OperationQuestionBlock question{
+        [](void*, OperationErrorRecord* asked, OperationIterator*) {
+          std::fprintf(stderr, "error %d at \"%s\"\n", asked->error, asked->path);
+          std::abort();
+        },
+        {}};
     VKOperationHandlers handlers = {};
     handlers.completion = &completion;
+    handlers.error = handlers.conflicts = &question;
     operation->SetHandlers(handlers);
     fStart = std::chrono::steady_clock::now();
     const TNodeOperationTask::Ptr task = TNodeOperationTask::Make(operation);
