@@ -86,27 +86,36 @@ void MovesAnItem(benchmark::State& state) {
 }
 BENCHMARK(MovesAnItem)->Unit(benchmark::kMillisecond)->Iterations(100);
 
-// The goal: a cancel takes effect within 100 ms, inside a file of any size.
+// The goal: a cancel takes effect within 100 ms, inside a file of any size. From then on the copy
+// does not grow. Removing what is there of it takes the file system some more time.
 void CancelsInALargeFile(benchmark::State& state) {
+  using Clock = std::chrono::steady_clock;
   const MountedVolume volume("mkfs.ext4 -q -F", "noatime", uintmax_t{6} << 30);
   if (!volume.IsMounted()) return state.SkipWithError("needs root");
   MountedVolume::Run("dd bs=1M count=2048 if=/dev/urandom of=" + volume.Path("file"));
   std::filesystem::create_directory(volume.Path("to"));
-  double longest = 0;
+  std::chrono::duration<double, std::milli> effect{0}, end{0};
   for (auto _ : state) {
     OperationRunner runner;
     runner.Add(NodeInOpenGraph(volume.Path("file")), kOperationCopy,
                NodeInOpenGraph(volume.Path("to")));
     const auto task = runner.Start(CreateNewOperation(runner.Selector(), {}, {}));
     std::this_thread::sleep_for(std::chrono::milliseconds(300));
-    const auto start = std::chrono::steady_clock::now();
+    const Clock::time_point start = Clock::now();
     task->Cancel();
+    std::error_code isGone;
+    uintmax_t size = 0;
+    while (!isGone) {
+      const uintmax_t now = std::filesystem::file_size(volume.Path("to/file"), isGone);
+      if (!isGone && now > std::exchange(size, now))
+        effect = std::max<decltype(effect)>(effect, Clock::now() - start);
+    }
     runner.Wait();
-    longest = std::max(
-        longest, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    end = std::max<decltype(end)>(end, Clock::now() - start);
     if (runner.First().completedOperation != kOperationNone) state.SkipWithError("too late");
   }
-  state.counters["longestMs"] = longest * 1000;
+  state.counters["effectMs"] = effect.count();
+  state.counters["endMs"] = end.count();
 }
 BENCHMARK(CancelsInALargeFile)->Unit(benchmark::kMillisecond)->Iterations(5);
 
