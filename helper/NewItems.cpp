@@ -1,5 +1,4 @@
 // New items in places where the client may not make any.
-#include "fsinfo/changes/RecordRoute.h"
 #include "fsinfo/icons/IconFile.h"
 #include "helper/Refusals.h"
 #include "helper/Requests.h"
@@ -8,22 +7,10 @@ using namespace HelperProtocol;
 
 namespace {
 
-// What is made with more rights than the user has belongs to the user all the same. Not every
-// volume keeps owners, which is no reason to do without the item.
-void GiveToUser(const TFSInfo& made) {
-  ReachedItem item;
-  if (SystemState::GetuidToUse() == SystemState::GetUserID() || ReachItemOf(made, item)) return;
-  const TRef<QkFileSecurity*> security = QkFileSecurity::make();
-  security->owner = SystemState::GetuidToUse();
-  security->group = SystemState::GetgidToUse();
-  Files::ApplySecurity(item.item.descriptor(), item.status, *security);
-}
-
 int32_t Make(TJob& job, const std::function<int32_t(const TFSInfo& folder, TFSInfo::Ptr&)>& make) {
   return ChangeSource(job, [&](const TFSInfo& folder) {
     TFSInfo::Ptr made;
     if (const int32_t status = make(folder, made)) return status;
-    GiveToUser(*made);
     job.reply.set(kResultPath, made->Path().Str());
     return kStatusOK;
   });

@@ -34,7 +34,7 @@ class SystemState {
   static bool IsVolumePelkProtected(int16_t vRefNum) { return vRefNum == GetBootVRefNum(); }
   static ROSPVolumeID GetVolumeID(QkURLRef url) { return ROSPVolumeID(url); }
 
-  // The user and group that the process acts for: its own.
+  // The user and group that the process acts for (UserActedFor.h).
   static uint32_t GetuidToUse();
   static uint32_t GetgidToUse();
   static uint32_t GetUserID();
