@@ -364,7 +364,8 @@ VK_EXPORT VKStatus NodeRequestPermissionsOperation(OperationRef operation, NodeS
                                                    QkFileSecurityRef security);
 VK_EXPORT VKStatus NodeRequestTagStampingOperation(OperationRef operation, NodeSuboperation kind);
 
-// The names for an item whose name is taken come from `uniqueName`, which may be null.
+// The names for an item whose name is taken come from `uniqueName`, which may be null. For
+// kRenameItem it has to be: a name that is taken is an error.
 VK_EXPORT VKStatus NodeRequestSuboperationWithStringAndNode(OperationRef operation,
                                                             NodeSuboperation kind, QkStringRef name,
                                                             NodeUniqueNameStringCallback uniqueName,
