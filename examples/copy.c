@@ -117,7 +117,7 @@ static void AnswerError(void* info, OperationErrorRecord* question, OperationIte
   (void)none;
   Copy* const copy = info;
   ++copy->failures;
-  PrintItem(question->path);
+  PrintItem(*question->path ? question->path : "The copy");  // as when the helper program has died
   printf(": error %d. [s]kip it or [c]ancel? ", question->error);
   question->resolution = ReadAnswer(copy) == 's' ? kResolutionSkip : kResolutionCancel;
   if (question->resolution == kResolutionSkip) question->error = kStatusOK;  // go on with the rest

@@ -323,8 +323,8 @@ typedef struct OperationSelector {
 typedef VK_CLASS OpaqueOperationRef* OperationRef;
 
 // Starts what the first record's type says. kStatusNoValue also when there is no record, or no
-// operation of its type. `prompt`, which may be null, is shown when the user is to authenticate;
-// the URL is not used. `handlers` may be null.
+// operation of its type. `operation` is written before any handler is called. `prompt`, which may
+// be null, is shown when the user is to authenticate; the URL is not used. `handlers` may be null.
 VK_EXPORT VKStatus NodeVKCreateOperation(const OperationSelector* selector, OperationRef* operation,
                                          const VKOperationHandlers* handlers, QkStringRef prompt,
                                          QkURLRef url, OperationOptions options);
