@@ -4,6 +4,7 @@
 // of the progress, questions about conflicts and errors, and cancelling with Ctrl-C. Its exit
 // status is 1 unless everything was copied.
 
+#include <ctype.h>
 #include <poll.h>
 #include <signal.h>
 #include <stdio.h>
@@ -20,6 +21,7 @@ typedef struct Copy {
   size_t count;
   size_t position;
   OperationOptionsBlock options;
+  OperationRef operation;
   int completed;    // an eventfd: the operation has ended
   int interrupted;  // another: whoever waits for the user gives up
   int failures;
@@ -37,54 +39,62 @@ static OperationRecord* FirstRecord(void* context) {
 
 // -- Talking with the user. The library calls these on a thread of the operation's.
 
-static void PrintName(NodeRef node) {
-  QkStringRef name = NULL;
-  NodeCopyPropertyAsQkString(node, prName, &name, NULL, kNoOptions);
-  size_t length;
-  const char* const bytes = QkStringGetBytes(name, &length);
-  // A name must not move the cursor.
-  for (size_t i = 0; i < length; ++i) putchar((unsigned char)bytes[i] < ' ' ? '?' : bytes[i]);
-  QkRelease(name);
+// Begins a question about an item, in place of the progress. A name must not move the cursor.
+static void PrintItem(const char* name) {
+  printf("\r\033[K\"");
+  for (; *name; ++name) putchar((unsigned char)*name < ' ' || *name == 127 ? '?' : *name);
+  putchar('"');
 }
 
-// The first letter of the user's answer, and 'c' when there will be none.
+// The first letter of the next line, and 'c' when there will be none.
 static char ReadAnswer(const Copy* copy) {
-  char line[80];
   struct pollfd input[] = {{STDIN_FILENO, POLLIN, 0}, {copy->interrupted, POLLIN, 0}};
+  char answer = '\0';
+  char letter = '\0';
   fflush(stdout);
-  if (poll(input, 2, -1) < 0 || input[1].revents) return 'c';
-  const ssize_t length = read(STDIN_FILENO, line, sizeof line);
-  return length > 0 ? line[0] : 'c';
+  while (letter != '\n') {
+    if (poll(input, 2, -1) < 0 || input[1].revents || read(STDIN_FILENO, &letter, 1) != 1)
+      return 'c';
+    if (!answer) answer = letter;
+  }
+  return answer;
+}
+
+static bool CanMerge(const Copy* copy, const OperationRecord* record) {
+  NodeMergeRecord merge;
+  merge.size = sizeof merge;
+  if (!NodeCopyMergeRecord(copy->operation, record, &merge)) return false;
+  QkRelease(merge.firstSourceConflict);
+  QkRelease(merge.firstDestinationConflict);
+  return true;
 }
 
 static OperationResolution AskAboutRecord(const Copy* copy, const OperationRecord* record) {
-  const bool isThere = record->conflicts & kConflictSameFolder;
-  const bool isTaken = record->conflicts & kConflictNameTaken;
-  const bool isFolder = NodeIsContainer(record->source);
-  printf("\r\"");
-  PrintName(record->source);
-  if (!isThere && !isTaken) {
-    printf("\" cannot be copied (conflict %#x). [s]kip or [c]ancel? ", record->conflicts);
+  // Another name helps against these, and nothing against the others.
+  const OperationConflict ofNames =
+      kConflictNameTaken | kConflictNameTakenByCopy | kConflictSameFolder | kConflictHoldsSource;
+  const bool canKeepBoth = !(record->conflicts & ~ofNames);
+  const bool canReplace = record->conflicts == kConflictNameTaken;
+  const bool canMerge = canReplace && CanMerge(copy, record);
+
+  QkStringRef name = NULL;
+  NodeCopyPropertyAsQkString(record->source, prName, &name, NULL, kNoOptions);
+  PrintItem(QkStringGetBytes(name, NULL));
+  QkRelease(name);
+  if (canKeepBoth) {
+    printf(" is there already. %s%s[k]eep both, ", canReplace ? "[r]eplace, " : "",
+           canMerge ? "[m]erge, " : "");
   } else {
-    printf("\" is there already. %s%s[k]eep both, [s]kip or [c]ancel? ",
-           isThere ? "" : "[r]eplace, ", isTaken && isFolder ? "[m]erge, " : "");
+    printf(" cannot be copied (conflict %#x). ", record->conflicts);
   }
+  printf("[s]kip or [c]ancel? ");
   while (true) {
-    switch (ReadAnswer(copy)) {
-      case 'r':
-        if (isTaken) return kResolutionReplace;
-        break;
-      case 'm':
-        if (isTaken && isFolder) return kResolutionMerge;
-        break;
-      case 'k':
-        if (isThere || isTaken) return kResolutionKeepBoth;
-        break;
-      case 's':
-        return kResolutionSkip;
-      case 'c':
-        return kResolutionCancel;
-    }
+    const char answer = ReadAnswer(copy);
+    if (answer == 'r' && canReplace) return kResolutionReplace;
+    if (answer == 'm' && canMerge) return kResolutionMerge;
+    if (answer == 'k' && canKeepBoth) return kResolutionKeepBoth;
+    if (answer == 's') return kResolutionSkip;
+    if (answer == 'c') return kResolutionCancel;
     printf("? ");
   }
 }
@@ -107,7 +117,8 @@ static void AnswerError(void* info, OperationErrorRecord* question, OperationIte
   (void)none;
   Copy* const copy = info;
   ++copy->failures;
-  printf("\r%s: error %d. [s]kip it or [c]ancel? ", question->path, question->error);
+  PrintItem(*question->path ? question->path : "The copy");  // as when the helper program has died
+  printf(": error %d. [s]kip it or [c]ancel? ", question->error);
   question->resolution = ReadAnswer(copy) == 's' ? kResolutionSkip : kResolutionCancel;
   if (question->resolution == kResolutionSkip) question->error = kStatusOK;  // go on with the rest
   NodeEventPostReply(copy->options.reply);
@@ -126,25 +137,26 @@ static void Complete(void* info) {
   eventfd_write(((Copy*)info)->completed, 1);
 }
 
-// "letter.txt" becomes "letter 2.txt", then "letter 3.txt". The library tries each.
+// "letter.txt" becomes "letter 2.txt", then "letter 3.txt". The library asks until one is free.
 static VKStatus MakeUniqueName(const BrindaUniStr255* current, const BrindaUniStr255* suffix,
                                NodeNameSyntaxHint hint, BrindaUniStr255* name) {
-  (void)hint;
-  size_t length = current->length;
+  size_t length = name->length;  // of the name that was wanted
+  const size_t suffixSize = suffix->length * sizeof *suffix->unicode;
   if (length > suffix->length &&
-      !memcmp(&current->unicode[length - suffix->length], suffix->unicode, 2u * suffix->length))
+      !memcmp(&name->unicode[length - suffix->length], suffix->unicode, suffixSize))
     length -= suffix->length;
-  unsigned number = 2;
-  if (length > 2 && current->unicode[length - 2] == ' ' && current->unicode[length - 1] >= '2' &&
-      current->unicode[length - 1] < '9') {
-    number = current->unicode[length - 1] - '0' + 1u;
-    length -= 2;
+
+  unsigned number = 1;
+  if (length < current->length && current->unicode[length] == ' ') {
+    number = 0;
+    for (size_t i = length + 1; i < current->length && isdigit(current->unicode[i]); ++i)
+      number = 10 * number + current->unicode[i] - '0';
   }
-  if (length + 2 + suffix->length > 255 || number > 9) return kStatusNameTooLong;
-  memmove(name->unicode, current->unicode, 2 * length);
-  name->unicode[length++] = ' ';
-  name->unicode[length++] = (uint16_t)('0' + number);
-  memcpy(&name->unicode[length], suffix->unicode, 2u * suffix->length);
+  char digits[16];
+  snprintf(digits, sizeof digits, " %u", number + 1);
+  if (length + strlen(digits) + suffix->length > hint.maximumLength) return kStatusNameTooLong;
+  for (const char* each = digits; *each; ++each) name->unicode[length++] = (uint16_t)*each;
+  memcpy(&name->unicode[length], suffix->unicode, suffixSize);
   name->length = (uint16_t)(length + suffix->length);
   return kStatusOK;
 }
@@ -178,19 +190,19 @@ static void Run(Copy* copy, int signals) {
   const OperationSelector selector = {&iterator, &copy->options};
   copy->options.statusInterval = 12;  // five times a second
   copy->options.uniqueName = MakeUniqueName;
-  OperationRef operation = NULL;
-  if (NodeVKCreateOperation(&selector, &operation, &handlers, NULL, NULL, kOperationNoOptions)) {
+  if (NodeVKCreateOperation(&selector, &copy->operation, &handlers, NULL, NULL,
+                            kOperationNoOptions)) {
     ++copy->failures;
     return;
   }
   struct pollfd events[] = {{copy->completed, POLLIN, 0}, {signals, POLLIN, 0}};
-  while (poll(events, 2, -1) >= 0 && !events[0].revents) {
+  while (poll(events, 2, -1) < 0 || !events[0].revents) {
     struct signalfd_siginfo interrupt;
     if (read(signals, &interrupt, sizeof interrupt) < 0) continue;
     eventfd_write(copy->interrupted, 1);
-    NodeCancelOperation(operation);
+    NodeCancelOperation(copy->operation);
   }
-  NodeDisposeOperation(operation);
+  NodeDisposeOperation(copy->operation);
   putchar('\n');
 }
 

@@ -15,7 +15,8 @@ class ClientOperationTest : public OperationTest {
   }
 
   // Runs what the first record's type says, with one request if it takes any.
-  void Start(TSuboperationRequest request = {}) {
+  void Start(TSuboperationRequest request = {}) { StartAll({std::move(request)}); }
+  void StartAll(const std::vector<TSuboperationRequest>& requests) {
     fReports.clear();
     fOptions.cancelled = 0;
     const TRef<TOperation*> operation = CreateNewOperation(Selector(), "", fOperationOptions);
@@ -23,7 +24,8 @@ class ClientOperationTest : public OperationTest {
     SetHandlers(*operation);
     fTask = TNodeOperationTask::Make(operation);
     fTask->Run();
-    fTask->RequestSuboperation(std::make_shared<TSuboperationRequest>(std::move(request)));
+    for (const TSuboperationRequest& each : requests)
+      fTask->RequestSuboperation(std::make_shared<TSuboperationRequest>(each));
     Request(kLastSuboperation);
     fEnd.acquire();
   }

@@ -35,8 +35,9 @@ int32_t TTamsketHelperNewFileSystemObjectOperation::ResolveConflict(const Record
   TNodePtr item;
   int32_t status = fRequest ? CarryOut(*record, item) : kStatusNoOperation;
   const bool isDone = status == kStatusOK;
-  if (status == kStatusNothingChanged) status = kStatusOK;
-  if (isDone) record->SetTargetNode(item);
+  if (status == kStatusNothingChanged) status = kStatusOK;  // it had the name already
+  record->SetTargetNode(status == kStatusOK ? item
+                                            : TNodePtr());  // and not that of a request before
 
   const TNodePtr shown = isDone                             ? item
                          : GetSuboperation() == kRenameItem ? record->GetSource()

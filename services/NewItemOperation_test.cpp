@@ -76,6 +76,20 @@ TEST_F(NewItemOperationTest, TellsWhyNothingCameOfARequest) {
   EXPECT_TRUE(Has("a"));
 }
 
+TEST_F(NewItemOperationTest, EachRequestTellsOfItsOwnItem) {
+  Add({}, kOperationNewItem, FolderNode("f"));
+  fAnswer = [](OperationErrorRecord& question) { question.resolution = kResolutionSkip; };
+  StartAll({{.kind = kNewFolder, .name = "a"}, {.kind = kNewFolder, .name = "a"}});
+  EXPECT_THAT(fReports, ElementsAre("began 21", "ended a", "began 21", Error(kStatusExists),
+                                    "ended ", "completed"));
+  EXPECT_EQ(fRecords[0].targetNode, nullptr);
+
+  fRecords.clear();
+  Add(Node("f/a"), kOperationNewItem);
+  Start({.kind = kRenameItem, .name = "a"});
+  EXPECT_THAT(fReports, ElementsAre("began 20", "ended a", "completed"));
+}
+
 TEST_F(NewItemOperationTest, TheHelperRenamesWhatTheUserMayNot) {
   Add(FileNode("f/a"), kOperationNewItem);
   SetMode("f", 0500);

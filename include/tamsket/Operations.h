@@ -323,8 +323,8 @@ typedef struct OperationSelector {
 typedef VK_CLASS OpaqueOperationRef* OperationRef;
 
 // Starts what the first record's type says. kStatusNoValue also when there is no record, or no
-// operation of its type. `prompt`, which may be null, is shown when the user is to authenticate;
-// the URL is not used. `handlers` may be null.
+// operation of its type. `operation` is written before any handler is called. `prompt`, which may
+// be null, is shown when the user is to authenticate; the URL is not used. `handlers` may be null.
 VK_EXPORT VKStatus NodeVKCreateOperation(const OperationSelector* selector, OperationRef* operation,
                                          const VKOperationHandlers* handlers, QkStringRef prompt,
                                          QkURLRef url, OperationOptions options);
@@ -364,7 +364,8 @@ VK_EXPORT VKStatus NodeRequestPermissionsOperation(OperationRef operation, NodeS
                                                    QkFileSecurityRef security);
 VK_EXPORT VKStatus NodeRequestTagStampingOperation(OperationRef operation, NodeSuboperation kind);
 
-// The names for an item whose name is taken come from `uniqueName`, which may be null.
+// The names for an item whose name is taken come from `uniqueName`, which may be null. For
+// kRenameItem it has to be: a name that is taken is an error.
 VK_EXPORT VKStatus NodeRequestSuboperationWithStringAndNode(OperationRef operation,
                                                             NodeSuboperation kind, QkStringRef name,
                                                             NodeUniqueNameStringCallback uniqueName,

@@ -1,6 +1,6 @@
 // A client in C: makes the URL of a folder, opens its store, and is woken on its own loop by a
-// block that ran on a queue. Then it joins GLib's loop, lists the folder and sees a new file
-// arrive.
+// block that ran on a queue. Then it joins GLib's loop, lists the folder, sees a new file arrive,
+// and copies it.
 
 #include <glib-unix.h>
 #include <poll.h>
@@ -13,8 +13,10 @@
 #include <tamsket/Events.h>
 #include <tamsket/Loop.h>
 #include <tamsket/Node.h>
+#include <tamsket/Operations.h>
 #include <tamsket/Properties.h>
 #include <tamsket/PropertyStore.h>
+#include <unistd.h>
 
 #define CHECK(condition)                                    \
   if (!(condition)) {                                       \
@@ -115,11 +117,18 @@ static void JoinGLib(void) {
   gLoop = g_main_loop_new(NULL, FALSE);
 }
 
+static NodeRef CopyNode(const char* path) {
+  const QkStringRef text = QkStringCreateWithBytes(path, strlen(path));
+  const NodeRef node = NodeCopyFromPathName(text, NULL, kNoOptions);
+  CHECK(node);
+  QkRelease(text);
+  return node;
+}
+
 static void WatchFolder(const char* path) {
   MakeFile(path, kNotUTF8);
   CHECK(NodeContextOpen() == kStatusOK);
-  const QkStringRef text = QkStringCreateWithBytes(path, strlen(path));
-  const NodeRef folder = NodeCopyFromPathName(text, NULL, kNoOptions);
+  const NodeRef folder = CopyNode(path);
   OpaqueEventQueue queue;
   CHECK(NodeNewEventQueue(&queue) == kStatusOK);
   const NodeClientContext noContext = {NULL, NULL, NULL};
@@ -134,8 +143,47 @@ static void WatchFolder(const char* path) {
   NodeDisposeNotifier(notifier);
   CHECK(NodeDisposeEventQueue(queue) == kStatusOK);
   NodeDisposeNodeRef(folder);
-  QkRelease(text);
   CHECK(NodeContextClose() == kStatusOK);
+}
+
+static OperationRecord* OnlyRecord(void* record) {
+  return record;
+}
+
+static OperationRecord* NoRecord(void* record) {
+  (void)record;
+  return NULL;
+}
+
+static void CopyFile(const char* path) {
+  char* const file = g_build_filename(path, "new", NULL);
+  char* const folder = g_build_filename(path, "folder", NULL);
+  CHECK(g_mkdir_with_parents(folder, 0700) == 0);
+  CHECK(NodeContextOpen() == kStatusOK);
+  OperationRecord record = {0};
+  record.requestedOperation = kOperationCopy;
+  record.source = CopyNode(file);
+  record.destination = CopyNode(folder);
+
+  OperationIterator records = {&record, OnlyRecord, NoRecord};
+  OperationOptionsBlock options = {0};
+  const OperationSelector selector = {&records, &options};
+  bool hasEnded = false;
+  const VKBlock completion = {OnQueue, {&hasEnded, NULL, NULL}};
+  VKOperationHandlers handlers = {0};
+  handlers.completion = &completion;
+  OperationRef operation = NULL;
+  CHECK(NodeVKCreateOperation(&selector, &operation, &handlers, NULL, NULL, kOperationNoOptions) ==
+        kStatusOK);
+  while (!hasEnded) g_main_context_iteration(NULL, TRUE);
+  CHECK(record.completedOperation == kOperationCopy);
+
+  NodeDisposeOperation(operation);
+  NodeDisposeNodeRef(record.source);
+  NodeDisposeNodeRef(record.destination);
+  CHECK(NodeContextClose() == kStatusOK);
+  g_free(folder);
+  g_free(file);
 }
 
 int main(int argc, char** argv) {
@@ -145,5 +193,8 @@ int main(int argc, char** argv) {
   RunBlock();
   JoinGLib();
   WatchFolder(argv[1]);
+  // The library finds its helper program beside itself, however the loader has found the library.
+  CHECK(chdir("/") == 0);
+  CopyFile(argv[1]);
   return EXIT_SUCCESS;
 }
