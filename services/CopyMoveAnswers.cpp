@@ -92,7 +92,7 @@ int32_t TTamsketHelperCopyMoveOperation::HandleOverwrite(const Record& record,
     return ReportErrorForNode(record, kStatusApplicationRuns, existing,
                               record->GetRequestedOperation()) == kStatusOK
                ? kStatusOK
-               : kStatusApplicationRuns;
+               : kStatusReported;
   }
   if (record->GetResolution() == kResolutionReplaceApplication) {
     const TString path =
@@ -108,7 +108,7 @@ int32_t TTamsketHelperCopyMoveOperation::HandleOverwrite(const Record& record,
                                        .deletesProtected = true});
   if (status != kStatusOK && status != kStatusNotFound) {
     ReportErrorForNode(record, status, existing, record->GetRequestedOperation());
-    return status;
+    return kStatusReported;
   }
   return record->GetRequestedOperation() == kOperationMove || NeedsAuthentication(record)
              ? kStatusOK

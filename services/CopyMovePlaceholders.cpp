@@ -121,9 +121,10 @@ void TTamsketHelperCopyMoveOperation::DeleteLockFilesIfNeeded(const Record& reco
   const TNodePtr target = record->GetTargetNode();
   const TNodePtr source = record->GetSource();
   const TNodePtr folder = record->GetResolvedDestination();
-  if (!target || target->Validate() != kStatusOK || target == source || !folder ||
+  if (!target || target == source || !folder ||
       record->CompletedOperation() == kOperationForcedMove)
     return;
+  if (target->Validate() != kStatusOK) return record->SetTargetNode({});  // the copy was cancelled
   const OperationType type = record->GetRequestedOperation();
   // Of a folder that holds something already, the part that was copied stays.
   bool isWithoutContents = false;
