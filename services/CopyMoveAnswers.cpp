@@ -33,17 +33,21 @@ bool IsNameTaken(const TNodePtr& folder, const TString& name) {
 
 int32_t TTamsketHelperCopyMoveOperation::FollowResolution(const Record& record) {
   int32_t status = kStatusOK;
+  // Clients may give all records the answer to the conflict of one. Then the placeholder of another
+  // is all that has its name.
+  const bool hasName = !!record->GetTargetNode();
   switch (record->GetResolution()) {
     case kResolutionReplace:
     case kResolutionReplaceApplication:
-      status = Replace(record);
+      if (!hasName) status = Replace(record);
       break;
     case kResolutionRenameRestored:
-      status = HandleRenameConflictedItem(*record);
+      if (!hasName) status = HandleRenameConflictedItem(*record);
       break;
     case kResolutionResume:
     case kResolutionMergeFolders:
     case kResolutionMerge:
+      if (hasName) break;
       record->SetNoConflict();
       return kStatusOK;
     default:
@@ -84,7 +88,12 @@ int32_t TTamsketHelperCopyMoveOperation::HandleOverwrite(const Record& record,
   if (status == kStatusOK && place.existing && agreed && !place.existing->IsSameItem(*agreed))
     status = kStatusExists;
   if (status == kStatusOK && place.overlap == Overlap::HoldsSource) status = kStatusExists;
-  if (status == kStatusOK && existing->IsInUse()) status = kStatusBusy;  // maybe as another source
+  // It may be, or hold, the item of another record, which maybe came here a moment ago.
+  const auto isThere = [&](const TNodePtr& moved) {
+    return moved == existing || moved->IsChildOf(existing);
+  };
+  if (status == kStatusOK && (existing->IsInUse() || std::ranges::any_of(fMovedItems, isThere)))
+    status = kStatusBusy;
   if (status != kStatusOK) return status;
 
   if (existing->GetFSInfo()->IsBusyApplication()) {
@@ -123,6 +132,7 @@ int32_t TTamsketHelperCopyMoveOperation::ReportRenameConflict(const Record& reco
     case kOperationCopy:
     case kOperationForcedMove:
     case kOperationPutBack:
+      RemovePlaceholder(record);  // when there was no conflict, it has the old name
       status = PutUnderFreeName(*record);
       break;
     case kOperationMove:
@@ -144,6 +154,7 @@ int32_t TTamsketHelperCopyMoveOperation::PutUnderFreeName(TOperationRecord& reco
                 ActualTargetName(record));
   int32_t status = kStatusExists;
   while (status == kStatusExists || status == kStatusNameHeldByPlaceholder) {
+    if (CancelRequested()) return kStatusCancelled;
     TString name;
     if (const int32_t failure = namer.NextUniqueName(name)) return failure;
     if (IsNameTaken(folder, name)) continue;

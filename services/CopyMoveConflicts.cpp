@@ -157,6 +157,9 @@ int32_t TTamsketHelperCopyMoveOperation::ResolveConflict(const Record& record) {
     AddConflict(*record, kConflictItselfBeingCopied);
   status = IsMoveOrPutBack(type) && isInside ? kStatusInsideItself : TakePlace(record);
   if (isInside) AddConflict(*record, kConflictInsideItself);
+  // The folder around the item is in use on account of this very record.
+  if (status == kStatusBeingOperatedOn && place.overlap == Overlap::HoldsSource)
+    status = kStatusExists;
   UpdateStatusCurrentItem(source->Name());
   ReportStatus(/*force=*/false);
   if (status != kStatusOK) status = ConflictFrom(*record, status);

@@ -134,7 +134,15 @@ int32_t TTamsketHelperCopyMoveOperation::PerformMove(const Record& record) {
       record->SetResolution(kResolutionNone);
       record->SetNoConflict();
     }
-    status = MoveItemOfNode(source, record->GetResolvedDestination(), *record, *this, events);
+    const TNodePtr folder = record->GetResolvedDestination();
+    const TString name = record->TargetName();
+    // What is put back may be in its folder already, under another name.
+    const bool onlyChangesName = record->GetOriginalSourceParent() == folder && !name.IsEmpty() &&
+                                 SlashesToColons(name) != source->Name();
+    status = onlyChangesName
+                 ? source->SetNameAndExtension(name, /*setExtensionHidden=*/false,
+                                               /*extensionHidden=*/false, /*operation=*/nullptr)
+                 : MoveItemOfNode(source, folder, *record, *this, events);
     events.SendNotifications();
     if (status == kStatusCancelled) Cancel();
     const bool isNameTaken = status == kStatusExists || status == kStatusNameHeldByPlaceholder;
@@ -147,6 +155,7 @@ int32_t TTamsketHelperCopyMoveOperation::PerformMove(const Record& record) {
     if (!source->IsAlias() && TNode::IsDeferredForSymlink(source.get(), &TFSInfo::IsApplication))
       source->GetFSInfo()->XjRegister();
     UpdateStatusItemsCompletedIncrementally(1, 1);
+    fMovedItems.push_back(source);
     record->SetCompletedOperation(kOperationMove);
     record->SetResolution(kResolutionSkip);  // or it would be moved again
     ReportStatus(/*force=*/false);
@@ -220,6 +229,9 @@ int32_t TTamsketHelperCopyMoveOperation::RunCopy(TOperationRecord& record, const
   if (type == kOperationForcedMove || type == kOperationPutBack) {
     if (const TNodePtr moved = folder->FindChild(name, /*resync=*/false, /*doNotProbe=*/false))
       AdjustIfInSidebar(record.GetSource(), moved);
+    TNodeEventPtrs events;
+    record.GetSource()->Remove(/*removeStoreProperties=*/true, &events);
+    events.SendNotifications();
   }
   return kStatusOK;
 }

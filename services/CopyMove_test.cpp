@@ -1,5 +1,6 @@
 // Copies and moves as a client starts them, with the real helper program.
 #include "services/ClientOperationTest.h"
+#include "tests/MountedVolume.h"
 
 namespace {
 
@@ -10,6 +11,7 @@ class CopyMoveTest : public ClientOperationTest {
  protected:
   // The answers to the conflicts, one for each record; the last one holds for the rest.
   std::vector<OperationResolution> fAnswers = {kResolutionCancel};
+  bool fAnswersAll = false;          // also for records without conflicts
   std::vector<uint32_t> fConflicts;  // of each record, when the client was asked
 
   void SetUp() override {
@@ -19,7 +21,8 @@ class CopyMoveTest : public ClientOperationTest {
       if (question.error) return;
       for (size_t i = 0; i < fRecords.size(); ++i) {
         fConflicts.push_back(static_cast<uint32_t>(fRecords[i].conflicts));
-        if (fRecords[i].conflicts != kConflictNone && fRecords[i].resolution == kResolutionNone)
+        if (fAnswersAll ||
+            (fRecords[i].conflicts != kConflictNone && fRecords[i].resolution == kResolutionNone))
           fRecords[i].resolution = fAnswers[std::min(i, fAnswers.size() - 1)];
       }
     };
@@ -103,6 +106,83 @@ TEST_F(CopyMoveTest, ReplacingTwiceLosesNoItemOfTheSelection) {
   EXPECT_THAT(fReports, ElementsAre("conflicts", Error(kStatusExists), "completed"));
 }
 
+TEST_F(CopyMoveTest, AnItemThatHasJustMovedIsNotReplaced) {
+  for (const char* folder : {"1", "2", "to"}) Folder(folder);
+  File("1/x", "one");
+  File("2/x", "two");
+  fAnswers = {kResolutionReplace};
+  Operate(kOperationMove, {"1/x", "2/x"}, "to");
+  EXPECT_THAT(Tree(), ElementsAre("1/", "2/", "2/x=two", "to/", "to/x=one"));
+  EXPECT_THAT(fReports, ElementsAre("conflicts", Error(kStatusBusy), "completed"));
+}
+
+TEST_F(CopyMoveTest, OneAnswerMayBeGivenForAllRecords) {
+  fAnswersAll = true;
+  for (const OperationType type : {kOperationCopy, kOperationMove}) {
+    for (const OperationResolution answer : {kResolutionReplace, kResolutionMerge}) {
+      SCOPED_TRACE(std::to_string(type) + ", answer " + std::to_string(answer));
+      for (const char* folder : {"x", "to", "to/x"}) Folder(folder);
+      File("x/new");
+      File("free", "1");
+      fAnswers = {answer};
+      Operate(type, {"x", "free"}, "to");
+      EXPECT_EQ(Read("to/free"), "1");
+      EXPECT_TRUE(std::filesystem::exists(At("to/x/new")));
+      EXPECT_THAT(fReports, ElementsAre("conflicts", "completed"));
+      fRecords.clear();
+      for (const char* name : {"x", "free", "to"}) std::filesystem::remove_all(At(name));
+      Sync(Node());
+    }
+  }
+}
+
+// -- Names that the client gives
+
+TEST_F(CopyMoveTest, ReplacesTheItemThatHasTheGivenName) {
+  PropertyList properties;
+  (*properties.fMap)[prName] = TPropertyValue("given"_qk);
+  fOperationOptions = kOperationNamesByProperty;
+  fAnswers = {kResolutionReplace};
+  for (const OperationType type : {kOperationCopy, kOperationMove, kOperationPutBack}) {
+    Folder("to");
+    File("x", "new");
+    File("to/x", "other");
+    File("to/given", "old");
+    Sync(Node("to"));
+    Add(Node("x"), type, Node("to")).properties = ToNodePropertyListRef(&properties);
+    Start();
+    EXPECT_EQ(Read("to/given") + ", " + Read("to/x"), "new, other") << type;
+    fRecords.clear();
+  }
+}
+
+TEST_F(CopyMoveTest, ABadNameIsAConflict) {
+  PropertyList properties;
+  (*properties.fMap)[prName] = TPropertyValue(".."_qk);
+  fOperationOptions = kOperationNamesByProperty;
+  fAnswers = {kResolutionSkip};
+  Folder("to");
+  File("x", "1");
+  for (const OperationType type : {kOperationCopy, kOperationMove}) {
+    Add(Node("x"), type, Node("to")).properties = ToNodePropertyListRef(&properties);
+    Start();
+    EXPECT_THAT(fReports, ElementsAre("conflicts", "completed")) << type;
+    fRecords.clear();
+  }
+  EXPECT_THAT(fConflicts, testing::Each(static_cast<uint32_t>(kConflictBadName)));
+  EXPECT_THAT(Tree(), ElementsAre("to/", "x=1"));
+}
+
+TEST_F(CopyMoveTest, PutsBackUnderItsNameWhatIsInItsFolder) {
+  File("x", "1");
+  PropertyList properties;
+  (*properties.fMap)[prName] = TPropertyValue("former"_qk);
+  fOperationOptions = kOperationNamesByProperty;
+  Add(Node("x"), kOperationPutBack, Node()).properties = ToNodePropertyListRef(&properties);
+  Start();
+  EXPECT_THAT(Tree(), ElementsAre("former=1"));
+}
+
 TEST_F(CopyMoveTest, RenamesInPlace) {
   File("old", "1");
   File("taken", "2");
@@ -127,6 +207,15 @@ TEST_F(CopyMoveTest, AFolderDoesNotMoveIntoItself) {
   Operate(kOperationMove, {"a"}, "a/b");
   EXPECT_THAT(Tree(), ElementsAre("a/", "a/b/"));
   EXPECT_THAT(fReports, ElementsAre(Error(kStatusInsideItself), "completed"));
+}
+
+TEST_F(CopyMoveTest, TheFolderAroundAnItemIsNotReplacedByIt) {
+  Folder("a");
+  File("a/a", "1");
+  fAnswers = {kResolutionKeepBoth};
+  Operate(kOperationMove, {"a/a"}, "");
+  EXPECT_THAT(fConflicts, ElementsAre(static_cast<uint32_t>(kConflictHoldsSource)));
+  EXPECT_THAT(Tree(), ElementsAre("a+=1", "a/"));
 }
 
 TEST_F(CopyMoveTest, TheTrashTakesItemsOfOneName) {
@@ -218,6 +307,64 @@ TEST_F(CopyMoveTest, ACopyInItsOwnFolderGetsAnotherName) {
   fAnswers = {kResolutionKeepBoth};
   Operate(kOperationCopy, {"a.txt"}, "");
   EXPECT_THAT(Tree(), ElementsAre("a+.txt=1", "a.txt=1"));
+}
+
+// -- Volumes
+
+class CopyMoveAsRoot : public CopyMoveTest {
+ protected:
+  void SetUp() override {
+    if (!gMountsArePrivate) GTEST_SKIP() << "only root may mount";
+    Folder("volume");
+    ASSERT_EQ(mount("memory", At("volume").c_str(), "tmpfs", 0, "size=4m"), 0);
+    CopyMoveTest::SetUp();
+  }
+  void TearDown() override {
+    CopyMoveTest::TearDown();
+    umount2(At("volume").c_str(), MNT_DETACH);
+  }
+};
+
+TEST_F(CopyMoveAsRoot, MovesToAnotherVolumeWhenForced) {
+  for (const OperationType type : {kOperationForcedMove, kOperationPutBack}) {
+    Folder("a");
+    File("a/b", "1");
+    Children(Node());
+    const TNodePtr source = Node("a");
+    Operate(type, {"a"}, "volume");
+    EXPECT_THAT(Tree(), ElementsAre("volume/", "volume/a/", "volume/a/b=1"));
+    EXPECT_THAT(fReports, ElementsAre("completed"));
+    EXPECT_TRUE(source->IsRemoved());
+    fRecords.clear();
+    std::filesystem::remove_all(At("volume/a"));
+    Sync(Node("volume"));
+  }
+}
+
+TEST_F(CopyMoveAsRoot, ReplacingAnItemByItselfDeletesNothing) {
+  Folder("a");
+  File("a/x", "1");
+  Folder("second");
+  ASSERT_EQ(mount(At("a").c_str(), At("second").c_str(), nullptr, MS_BIND, nullptr), 0);
+  fOperationOptions = kOperationNamesByProperty;  // else it is known to be there already
+  fAnswers = {kResolutionReplace};
+  for (const OperationType type : {kOperationCopy, kOperationMove, kOperationForcedMove}) {
+    Operate(type, {"a/x"}, "second");
+    EXPECT_EQ(Read("a/x"), "1") << type;
+    EXPECT_EQ(fRecords[0].resolution, kResolutionSkip) << type;
+    fRecords.clear();
+  }
+  umount2(At("second").c_str(), MNT_DETACH);
+}
+
+TEST_F(CopyMoveAsRoot, AFailedReplacementIsReportedOnce) {
+  for (const char* folder : {"x", "to", "to/x", "to/x/mounted"}) Folder(folder);
+  const std::string inside = At("to/x/mounted");
+  ASSERT_EQ(mount(At("volume").c_str(), inside.c_str(), nullptr, MS_BIND, nullptr), 0);
+  fAnswers = {kResolutionReplace};
+  Operate(kOperationCopy, {"x"}, "to");
+  EXPECT_THAT(fReports, ElementsAre("conflicts", Error(kStatusBusy), "completed"));
+  umount2(inside.c_str(), MNT_DETACH);
 }
 
 }  // namespace

@@ -24,11 +24,13 @@ int32_t TVKHelperOperation::OperationSize(const TNodePtr& source, const TNodePtr
                                           TOperationRecord& record) {
   if (const int32_t status = LaunchTamsketHelper(false, true)) return status;
   const DestinationSpaceNeeds& needs = fSpaceNeeds;
+  // The helper refuses a request with such a name, though the client has yet to hear of it.
+  const bool isNameBad = HasAny(record.GetConflict(), kConflictBadName | kConflictNameTooLong);
   const VrelMessage request =
       CreateMessageForHelper(kOperationSizing.request)
           .set(kSourcePath, source->Path().Str())
           .set(kDestinationPath, destination ? destination->Path().Str() : "")
-          .set(kTargetName, ActualTargetName(record).Str())
+          .set(kTargetName, isNameBad ? "" : ActualTargetName(record).Str())
           .set(kMigration, IsMigration(record))
           .set(kRequestedOperation, record.GetRequestedOperation())
           .set(kConflicts, static_cast<int64_t>(record.GetConflict()))
