@@ -58,7 +58,8 @@ TEST_F(KilledMoveDeathTest, LeavesEachFileWholeOnOneSideAndNoProcess) {
       _exit(HasFailure());
     });
     while (!Has("to/from")) std::this_thread::yield();
-    std::this_thread::sleep_for(std::chrono::microseconds(random() % 20'000));
+    // Such a move takes about that long: it copies, waits for the disk and removes the sources.
+    std::this_thread::sleep_for(std::chrono::microseconds(random() % 150'000));
     const bool killsClient = run % 2;
     const pid_t victim = killsClient ? client : ChildOf(client);
     if (victim != 0) kill(victim, SIGKILL);
