@@ -82,23 +82,6 @@ class CopyTest : public ItemTest {
     return Run(kFSMove, source, destination, options, name);
   }
 
-  // -- What is on the disk
-
-  std::string TextOf(const std::string& name) const {
-    std::ifstream file(At(name), std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-  }
-  // The names in a folder and below, in order: "a a/b c".
-  std::string Names(const std::string& folder) const {
-    std::vector<std::string> names;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(At(folder)))
-      names.push_back(entry.path().lexically_relative(At(folder)));
-    std::ranges::sort(names);
-    std::string text;
-    for (const std::string& name : names) text += (text.empty() ? "" : " ") + name;
-    return text;
-  }
-
  private:
   static CopyTest& Of(const void* self) { return *static_cast<CopyTest*>(const_cast<void*>(self)); }
 };

@@ -10,6 +10,7 @@
 #include "fsaccess/items/ResumableCopies.h"
 #include "helper/CopyReporter.h"
 #include "helper/CopyRights.h"
+#include "helper/Refusals.h"
 #include "helper/Requests.h"
 #include "platform/files/FileData.h"
 
@@ -30,6 +31,7 @@ class TItemCopy {
   int32_t FindItems();
   int32_t CheckPlace();
   int32_t CheckIsAllowed();
+  bool IsSourceLocked() const;
   int32_t TakePlace();
   int32_t Copy(MovedSources* moved);
   int32_t RemoveSource(MovedSources& moved) const;
@@ -105,10 +107,12 @@ int32_t TItemCopy::CheckPlace() {
   if (Has(kCopyMerges) || !fExisting) return kStatusOK;
   // Somebody may have saved a file there.
   const bool isUnused = fExisting->kind != ItemKind::File || fExisting->size == 0;
-  return fPlaceholder && isUnused ? kStatusOK : kStatusExists;
+  if (fPlaceholder && isUnused) return kStatusOK;
+  return fJob.state.IsPlaceholderOfCopy(*fExisting) ? kStatusAccessDenied : kStatusExists;
 }
 
 int32_t TItemCopy::CheckIsAllowed() {
+  if (IsMove() && IsSourceLocked()) return kStatusItemLocked;
   if (TQkURLInfo::GetUserID() == 0) return kStatusOK;
   const RootPlace& place = fRecord->place;
   const int folder = place.folder.descriptor();
@@ -128,6 +132,14 @@ int32_t TItemCopy::CheckIsAllowed() {
       (Files::Status(folder, destination) == kNoError && IsClosedToRoot(destination)))
     fJob.MustNotBeRepeated();
   return status;
+}
+
+// Or the folder that it would have to leave.
+bool TItemCopy::IsSourceLocked() const {
+  const std::string path = fJob.Get(kSourcePath);
+  const std::string folder = FolderAround(path);
+  const std::string& first = Has(kCopyDeletesLocked) ? folder : path;
+  return RefusalOrLock(kStatusAccessDenied, {first, folder}) == kStatusItemLocked;
 }
 
 int32_t TItemCopy::TakePlace() {

@@ -1,5 +1,3 @@
-#include <signal.h>
-
 #include <chrono>
 #include <future>
 #include <thread>
@@ -7,7 +5,6 @@
 #include "fsaccess/items/SpecialDates.h"
 #include "helper/HelperTest.h"
 #include "platform/files/FolderChanges.h"
-#include "tests/Processes.h"
 
 using namespace HelperProtocol;
 
@@ -15,6 +12,25 @@ namespace {
 
 class CopyingTest : public HelperTest {
  protected:
+  using HelperTest::Request;
+
+  int32_t Place(const std::string& source, const std::string& folder, const std::string& name) {
+    return Send(
+        Request(kChildCreateLock.request, source).set(kParentPath, At(folder)).set(kNewName, name));
+  }
+  VrelMessage Request(const Late& kind, OperationType type, const std::string& source,
+                      const std::string& folder) const {
+    return Request(kind.request, source)
+        .set(kRequestedOperation, type)
+        .set(kDestinationPath, At(folder));
+  }
+  // Copies or moves the item.
+  int32_t Perform(OperationType type, const std::string& source, const std::string& folder,
+                  int64_t options = 0) {
+    return Send(Request(kRunCopyMove, type, source, folder).set(kMoveCopyOptions, options));
+  }
+  int64_t Completed() const { return reply.get(kCompletedOperation); }
+
   void Make(const std::string& kind, const std::string& name, const std::string& text) const {
     if (kind == "file") File(name, text);
     if (kind == "folder") File(name + "/" + text, text);
@@ -85,7 +101,7 @@ TEST_F(CopyingTest, AMoveLeavesWhatWasNotCopiedOrHasChanged) {
   Folder("to");
   // Nobody knows in which order they come, but at some question a file is there already.
   std::string changed;
-  client.onError = [&](const VrelMessage&) {
+  client.answer = [&](const VrelMessage&) {
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     for (int i = 0; i < kFiles && changed.empty(); ++i) {
       const std::string name = "open" + std::to_string(i);
@@ -164,6 +180,19 @@ TEST_F(CopyingTest, NothingBeginsThatTheUserMayNotDo) {
   }
 }
 
+TEST_F(CopyingTest, WhatIsLockedIsNotCopiedForAMove) {
+  for (const char* const name : {"locked", "folder/file"}) File(name, "text");
+  Folder("to");
+  Lock("locked");
+  Lock("folder");
+  EXPECT_EQ(Perform(kOperationForcedMove, "locked", "to"), kStatusItemLocked);
+  EXPECT_EQ(Perform(kOperationForcedMove, "folder/file", "to", kCopyDeletesLocked),
+            kStatusItemLocked);
+  EXPECT_EQ(Names("to"), "");
+  EXPECT_EQ(Perform(kOperationForcedMove, "locked", "to", kCopyDeletesLocked), kStatusOK);
+  EXPECT_FALSE(Has("locked"));
+}
+
 TEST_F(CopyingTest, ACancelEndsACopyThatIsPaused) {
   File("file", std::string(10'000'000, 'x'));
   Folder("to");
@@ -195,12 +224,14 @@ TEST_F(CopyingTest, ACloneGetsTheMetadataOfItsSource) {
   SetAttribute("from", "user.note", "kept");
   std::filesystem::last_write_time(At("from"), std::filesystem::file_time_type());
   File("to/clone", "text");
-  EXPECT_EQ(Send(Request(kSetRootMetadata, kOperationCopy, "from", "to", "clone")), kStatusOK);
+  EXPECT_EQ(Send(Request(kSetRootMetadata, kOperationCopy, "from", "to").set(kTargetName, "clone")),
+            kStatusOK);
   EXPECT_EQ(Completed(), kOperationCopy);
   EXPECT_EQ(ModeOf("to/clone"), 0640);
   EXPECT_EQ(Attribute("to/clone", "user.note"), "kept");
   EXPECT_EQ(StatusOf("to/clone").modified, StatusOf("from").modified);
-  EXPECT_EQ(Send(Request(kSetRootMetadata, kOperationCopy, "from", "to", "none")), kStatusNotFound);
+  EXPECT_EQ(Send(Request(kSetRootMetadata, kOperationCopy, "from", "to").set(kTargetName, "none")),
+            kStatusNotFound);
   EXPECT_EQ(Completed(), kOperationNone);
 }
 
@@ -228,42 +259,6 @@ TEST_F(ResumableCopyingTest, AnInterruptedCopyOfAFolderGoesOn) {
             kStatusOK);
   EXPECT_EQ(Names("to/from"), "a closed");
   EXPECT_FALSE(Item("to/from")->IsLockFile());
-}
-
-// The processes that this one has started, and that still run.
-std::vector<pid_t> Children() {
-  std::vector<pid_t> children;
-  for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
-    std::ifstream list(thread.path() / "children");
-    for (pid_t child = 0; list >> child;) children.push_back(child);
-  }
-  return children;
-}
-
-TEST_F(CopyingTest, AKilledHelperLeavesEachFileWholeOnOneSide) {
-  const std::string text(100'000, 'x');
-  const int runs = Runs(10);
-  for (int run = 0; run < runs; ++run) {
-    for (int i = 0; i < 30; ++i) File("from/" + std::to_string(i), text);
-    Folder("to");
-    ASSERT_EQ(client.LaunchTamsketHelper(false, false), kStatusOK);
-    ASSERT_EQ(Place("from", "to", "from"), kStatusOK);
-    const std::vector<pid_t> helpers = Children();
-    ASSERT_EQ(helpers.size(), 1u);
-    std::thread killer([&] {
-      std::this_thread::sleep_for(std::chrono::microseconds(run * 20'000 / runs));
-      kill(helpers.front(), SIGKILL);
-    });
-    const int32_t status = Perform(kOperationForcedMove, "from", "to");
-    killer.join();
-    EXPECT_TRUE(status == kStatusHelperLost || status == kStatusOK) << status;
-    for (int i = 0; i < 30; ++i) {
-      const std::string name = "from/" + std::to_string(i);
-      EXPECT_TRUE(TextOf(name) == text || TextOf("to/" + name) == text) << run << name;
-    }
-    std::filesystem::remove_all(At("from"));
-    std::filesystem::remove_all(At("to"));
-  }
 }
 
 }  // namespace

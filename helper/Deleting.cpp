@@ -23,9 +23,12 @@ constexpr DeletionMessages kMessages = {
 int32_t DeleteItem(TJob& job) {
   // Without this, the client removes what a copy has left behind, even after it has cancelled.
   const bool isOfOperation = job.Has(kMergeResolution);
-  if (const auto placeholder =
-          isOfOperation ? nullptr : job.state.placeholders.FindAt(job.Get(kSourcePath)))
-    return job.state.placeholders.Remove(placeholder);
+  FileStatus there;
+  if (!isOfOperation && Files::Status(job.Get(kSourcePath), there) == kNoError) {
+    if (const auto placeholder = job.state.placeholders.FindAt(job.Get(kSourcePath)))
+      return job.state.placeholders.Remove(placeholder);
+    if (job.state.IsPlaceholderOfCopy(there)) return kStatusAccessDenied;
+  }
   TDeletion deletion(job, job.Get(kReportProgress) ? &kMessages : nullptr,
                      isOfOperation ? TDeletion::Commands::Obeyed : TDeletion::Commands::Ignored);
   const int32_t status = ChangeSource(job, [&](const TFSInfo& item) {

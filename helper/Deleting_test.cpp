@@ -1,8 +1,8 @@
 #include "fsaccess/items/HardwareID.h"
 #include "fsaccess/items/XattrNames.h"
 #include "fsaccess/items/Xattrs.h"
+#include "helper/HelperTest.h"
 #include "helper/Refusals.h"
-#include "helper/RequestTest.h"
 #include "platform/items/MetadataAttributes.h"
 #include "platform/metadata/MetadataKeys.h"
 #include "tamsket/Operations.h"
@@ -13,15 +13,15 @@ using testing::Pair;
 
 namespace {
 
-class HelperDeletingTest : public RequestTest {
+class HelperDeletingTest : public HelperTest {
  protected:
   // As an operation does it.
   int32_t Delete(const std::string& name, int64_t answer, bool mayGetRights = false) {
-    fClient.fAnswer = answer;
-    return fClient.Run(fClient.Make(kDeleteItem.request, At(name))
-                           .set(kMergeResolution, kResolutionNone)
-                           .set(kReportProgress, true)
-                           .set(kNeedsAuthentication, mayGetRights));
+    client.answer = [answer](const VrelMessage&) { return answer; };
+    return Send(Request(kDeleteItem.request, name)
+                    .set(kMergeResolution, kResolutionNone)
+                    .set(kReportProgress, true)
+                    .set(kNeedsAuthentication, mayGetRights));
   }
 };
 
@@ -29,8 +29,7 @@ TEST_F(HelperDeletingTest, AnOperationHearsHowFarItIs) {
   for (const char* name : {"tree/a", "tree/b.app/inside", "tree/.hidden"}) File(name);
   EXPECT_EQ(Delete("tree", kResolutionCancel), kStatusOK);
   EXPECT_FALSE(Has("tree"));
-  ASSERT_FALSE(fClient.fReports.empty());
-  const Message& last = fClient.fReports.back();
+  const VrelMessage& last = client.last[kUpdateItemsCompleted];
   EXPECT_EQ(last.get(kCurrentName), "tree");
   EXPECT_EQ(last.get(kFSItemsTotal), 5);
   EXPECT_EQ(last.get(kUserVisibleItemsTotal), 3);
@@ -59,9 +58,8 @@ TEST_F(HelperDeletingTest, OnlyAnUnfinishedCopyIsAborted) {
   if (HardwareID().IsEmpty()) GTEST_SKIP() << "the machine has no identity";
   const Ptr source = Folder("source");
   File("copy/part");
-  ASSERT_EQ(fClient.Connect(), kStatusOK);
   const auto abort = [&] {
-    return fClient.AbortResumableCopy(Text(At("copy")), /*authenticated=*/false);
+    return client.AbortResumableCopy(Text(At("copy")), /*authenticated=*/false);
   };
   EXPECT_EQ(abort(), kStatusNoItem);
   const TString marker = HardwareID() + source->Path();
@@ -75,7 +73,7 @@ TEST_F(HelperDeletingTest, OnlyAnUnfinishedCopyIsAborted) {
 
 TEST_F(HelperDeletingTest, ThereAreNoBackups) {
   File("file");
-  EXPECT_EQ(fClient.Run(fClient.Make(kDeleteBackup.request, At("file"))), kStatusNotBackup);
+  EXPECT_EQ(Send(Request(kDeleteBackup.request, "file")), kStatusNotBackup);
 }
 
 }  // namespace

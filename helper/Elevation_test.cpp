@@ -236,6 +236,32 @@ TEST_F(ElevationAsRoot, QuestionsAnswersAndCommandsPassBetweenTheClientAndRoot) 
   });
 }
 
+TEST_F(ElevationAsRoot, APlaceholderInAClosedFolderBecomesTheCopyOrGoesWhileItIsEmpty) {
+  StartPolkit("YES");
+  for (const char* each : {"copied", "unused", "saved"}) fFolder.MakeFolder(each);
+  fFolder.Write("copied/file");
+  AsUser<AnsweringContext>(MayAsk::Yes, [this](AnsweringContext& helper) {
+    const auto place = [&](const std::string& name) {
+      return helper.SendMessageWithReplySync(helper.ElevatedRequest(kChildCreateLock.request)
+                                                 .set(kSourcePath, fFolder.Path(name))
+                                                 .set(kParentPath, fFolder.Path("closed"))
+                                                 .set(kNewName, name));
+    };
+    for (const char* each : {"copied", "unused", "saved"}) EXPECT_EQ(place(each), kStatusOK);
+    EXPECT_EQ(helper.SendMessageWithReplySync(helper.ElevatedRequest(kRunCopyMove.request)
+                                                  .set(kSourcePath, fFolder.Path("copied"))
+                                                  .set(kDestinationPath, fFolder.Path("closed"))
+                                                  .set(kRequestedOperation, kOperationCopy)),
+              kStatusOK);
+    fFolder.Write("closed/saved/new");
+    EXPECT_NE(Delete(helper, "closed/saved"), kStatusOK);
+    EXPECT_EQ(Delete(helper, "closed/unused"), kStatusOK);
+  });
+  EXPECT_TRUE(fFolder.Has("closed/copied/file"));
+  EXPECT_FALSE(fFolder.Has("closed/unused"));
+  EXPECT_TRUE(fFolder.Has("closed/saved/new"));
+}
+
 // What a folder holds, with all permissions.
 std::set<std::string> Contents(const std::string& folder) {
   std::set<std::string> contents;

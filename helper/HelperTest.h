@@ -1,69 +1,63 @@
-// A fixture for tests that have the helper work as an operation does: it places a placeholder, asks
-// for a copy, and answers questions.
+// A fixture for tests of the helper program. The test is its client.
 #pragma once
 
 #include <functional>
 #include <map>
 #include <string>
+#include <utility>
+#include <vector>
 
-#include "copyengine/CopyTest.h"
+#include "fsinfo/RecordTest.h"
 #include "services/HelperContext.h"
-#include "tamsket/Operations.h"
 
-class HelperTest : public CopyTest {
- protected:
-  class Client final : public TVKHelperContext {
-   public:
-    std::function<OperationResolution(const VrelMessage& question)> onError;
-    std::map<std::string, VrelMessage> last;  // of each kind, while no request is under way
+// Notes what the program reports, and answers what it asks.
+class HelperClient final : public TVKHelperContext {
+ public:
+  ~HelperClient() override { Quit(); }
 
-    using TVKHelperContext::SendMessageAndWait;
-
-   private:
-    void HandleMsgFromHelper(const VrelMessage& message) override {
-      const std::string name = message.get(HelperProtocol::kRequest);
-      last[name] = message;
-      if (name == HelperProtocol::kReportError) {
-        const OperationResolution answer = onError ? onError(message) : kResolutionCancel;
-        Answer(message.reply().set(HelperProtocol::kResolution, answer));
-      } else if (name.ends_with("_Reply")) {
-        ReplyReceived(message);
-      }
-    }
+  std::function<int64_t(const VrelMessage& question)> answer = [](const VrelMessage&) {
+    return kResolutionCancel;
   };
+  // Read them only after the reply.
+  std::map<std::string, VrelMessage> last;  // of each kind
+  std::vector<VrelMessage> questions;
 
+ private:
+  void HandleMsgFromHelper(const VrelMessage& message) override {
+    const std::string name = message.get(HelperProtocol::kRequest);
+    last[name] = message;
+    if (name.ends_with("_Reply")) return ReplyReceived(message);
+    if (!message.isQuestion()) return;
+    questions.push_back(message);
+    Answer(message.reply().set(HelperProtocol::kResolution, answer(message)));
+  }
+};
+
+class HelperTest : public RecordTest {
+ protected:
   void SetUp() override { ASSERT_EQ(client.LaunchTamsketHelper(false, resumes), kStatusOK); }
 
-  int32_t Place(const std::string& source, const std::string& folder, const std::string& name) {
-    return client.SendMessageAndWait(HelperProtocol::Named(HelperProtocol::kChildCreateLock.request)
-                                         .set(HelperProtocol::kSourcePath, At(source))
-                                         .set(HelperProtocol::kParentPath, At(folder))
-                                         .set(HelperProtocol::kNewName, name),
-                                     &reply);
+  VrelMessage Request(const char* name, const std::string& source) const {
+    return HelperProtocol::Named(name).set(HelperProtocol::kSourcePath, At(source));
   }
-
-  VrelMessage Request(const HelperProtocol::Late& kind, OperationType type,
-                      const std::string& source, const std::string& folder,
-                      const std::string& name = "") const {
-    return HelperProtocol::Named(kind.request)
-        .set(HelperProtocol::kRequestedOperation, type)
-        .set(HelperProtocol::kSourcePath, At(source))
-        .set(HelperProtocol::kDestinationPath, At(folder))
-        .set(HelperProtocol::kTargetName, name);
-  }
+  // For a request that has a late reply.
   int32_t Send(const VrelMessage& request) {
     reply = {};
     return client.SendMessageAndWait(request, &reply);
   }
-  // Copies or moves the item.
-  int32_t Perform(OperationType type, const std::string& source, const std::string& folder,
-                  int64_t options = 0) {
-    return Send(Request(HelperProtocol::kRunCopyMove, type, source, folder)
-                    .set(HelperProtocol::kMoveCopyOptions, options));
+
+  // Of all questions, the name of the item and the status.
+  std::vector<std::pair<std::string, int64_t>> Questions() const {
+    std::vector<std::pair<std::string, int64_t>> questions;
+    for (const VrelMessage& each : client.questions) {
+      const std::string path = each.get(HelperProtocol::kErrorPath);
+      questions.emplace_back(path.substr(path.rfind('/') + 1),
+                             each.get(HelperProtocol::kOperationStatus));
+    }
+    return questions;
   }
-  int64_t Completed() const { return reply.get(HelperProtocol::kCompletedOperation); }
 
   bool resumes = false;
   VrelMessage reply;
-  Client client;
+  HelperClient client;
 };

@@ -1,6 +1,9 @@
 // One request of the client, while the helper carries it out.
 #pragma once
 
+#include <algorithm>
+#include <vector>
+
 #include "foundation/OptionSets.h"
 #include "foundation/String.h"
 #include "helper/Client.h"
@@ -19,6 +22,12 @@ struct HelperState {
   int64_t itemsCompleted = 0;
 
   Placeholders placeholders;
+  // Those that the elevated copy has made. It alone may use or remove them.
+  std::vector<FileStatus> placeholdersOfCopy;
+  bool IsPlaceholderOfCopy(const FileStatus& item) const {
+    return std::ranges::any_of(placeholdersOfCopy,
+                               [&](const FileStatus& each) { return each.IsSameItem(item); });
+  }
 };
 
 class TJob {

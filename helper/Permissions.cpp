@@ -18,7 +18,7 @@ namespace {
 
 class TEnclosedItems {
  public:
-  TEnclosedItems(const TClient& client, const QkFileSecurity& security)
+  TEnclosedItems(TClient& client, const QkFileSecurity& security)
       : fClient(client), fSecurity(security) {}
 
   void LeaveApplicationsInPackages() { fLeavesApplications = true; }
@@ -31,7 +31,7 @@ class TEnclosedItems {
     if (!error) error = Files::ReadFolder(opened.descriptor(), entries);
     if (error) return Note(folder, TranslatePOSIXError(error, nullptr));
     for (const FolderEntry& entry : entries) {
-      if (fClient.IsCancelled()) return;
+      if (fClient.CancelRequested()) return;
       const TreePath::Step step(fPath, entry.name);
       ChangeItem({opened.descriptor(), entry.name}, entry.name, isInPackage);
     }
@@ -69,7 +69,7 @@ class TEnclosedItems {
     if (fFailure == kStatusOK || IsRefusal(status)) fFailure = status;
   }
 
-  const TClient& fClient;
+  TClient& fClient;
   const QkFileSecurity& fSecurity;
   bool fLeavesApplications = false;
   ItemReader fReader;

@@ -1,24 +1,24 @@
-#include "helper/RequestTest.h"
+#include "helper/HelperTest.h"
 
 using namespace HelperProtocol;
 
 namespace {
 
-class HelperPermissionsTest : public RequestTest {
+class HelperPermissionsTest : public HelperTest {
  protected:
-  void SetUp() override {
+  HelperPermissionsTest() {
     for (const char* name : {"tree/file", "tree/folder/program"}) File(name);
     SetMode("tree/folder/program", 0700);
   }
 
-  Message Request(int64_t kind) const {
-    return fClient.Make(kSetChildPermissions.request, At("tree")).set(kRequestedOperation, kind);
+  VrelMessage Request(int64_t kind) const {
+    return HelperTest::Request(kSetChildPermissions.request, "tree").set(kRequestedOperation, kind);
   }
 };
 
 TEST_F(HelperPermissionsTest, FilesKeepOnlyTheirRightToExecute) {
   SetMode("tree/folder", 0);  // the new mode opens it
-  EXPECT_EQ(fClient.Run(Request(3).set(kMode, 06750)), kStatusOK);
+  EXPECT_EQ(Send(Request(3).set(kMode, 06750)), kStatusOK);
   EXPECT_EQ(ModeOf("tree/folder"), 06750u);
   EXPECT_EQ(ModeOf("tree/file"), 0640u);
   EXPECT_EQ(ModeOf("tree/folder/program"), 0740u);
@@ -26,7 +26,7 @@ TEST_F(HelperPermissionsTest, FilesKeepOnlyTheirRightToExecute) {
 }
 
 TEST_F(HelperPermissionsTest, AModeThatClosesAFolderStillReachesWhatItHolds) {
-  EXPECT_EQ(fClient.Run(Request(3).set(kMode, 0)), kStatusOK);
+  EXPECT_EQ(Send(Request(3).set(kMode, 0)), kStatusOK);
   EXPECT_EQ(ModeOf("tree/folder"), 0u);
   SetMode("tree/folder", 0700);
   EXPECT_EQ(ModeOf("tree/folder/program"), 0100u);
@@ -34,24 +34,24 @@ TEST_F(HelperPermissionsTest, AModeThatClosesAFolderStillReachesWhatItHolds) {
 
 TEST_F(HelperPermissionsTest, AFolderPassesOnItsOwn) {
   SetMode("tree", 0750);
-  EXPECT_EQ(fClient.Run(Request(6)), kStatusOK);
+  EXPECT_EQ(Send(Request(6)), kStatusOK);
   EXPECT_EQ(ModeOf("tree/folder"), 0750u);
   EXPECT_EQ(ModeOf("tree/folder/program"), 0740u);
 }
 
 TEST_F(HelperPermissionsTest, WhatCannotBeChangedIsReported) {
-  EXPECT_EQ(fClient.Run(Request(1).set(kOwner, 0)), kStatusAccessDenied);
+  EXPECT_EQ(Send(Request(1).set(kOwner, 0)), kStatusAccessDenied);
   SetMode("tree", 0600);
-  EXPECT_EQ(fClient.Run(Request(6)), kStatusAccessDenied);
+  EXPECT_EQ(Send(Request(6)), kStatusAccessDenied);
   SetMode("tree", 0700);
 }
 
 TEST_F(HelperPermissionsTest, ARequestNeedsItsValues) {
-  EXPECT_EQ(fClient.Run(Request(1)), kStatusBadParameter);
-  EXPECT_EQ(fClient.Run(Request(5).set(kOwner, 1).set(kGroup, 1)), kStatusBadParameter);
-  EXPECT_EQ(fClient.Run(Request(4)), kStatusOK);  // without a list, those of the items stay
-  for (const int64_t kind : {7, 8}) EXPECT_EQ(fClient.Run(Request(kind)), kStatusNotSupported);
-  EXPECT_EQ(fClient.Run(Request(4).set(kAccessList, "!#acl 1")), kStatusNotSupported);
+  EXPECT_EQ(Send(Request(1)), kStatusBadParameter);
+  EXPECT_EQ(Send(Request(5).set(kOwner, 1).set(kGroup, 1)), kStatusBadParameter);
+  EXPECT_EQ(Send(Request(4)), kStatusOK);  // without a list, those of the items stay
+  for (const int64_t kind : {7, 8}) EXPECT_EQ(Send(Request(kind)), kStatusNotSupported);
+  EXPECT_EQ(Send(Request(4).set(kAccessList, "!#acl 1")), kStatusNotSupported);
 }
 
 }  // namespace

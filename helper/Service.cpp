@@ -119,5 +119,10 @@ int32_t TService::RunElevated(const VrelMessage& request, int32_t refusal, VrelM
   fState.mayAuthenticate = true;
   // The copy has not heard of a pause that began before.
   if (!IsCleaningUp(request) && fClient.CancelRequested()) return kStatusCancelled;
-  return fElevatedCopy.Run(request, fState, reply);
+  const int32_t status = fElevatedCopy.Run(request, fState, reply);
+  FileStatus made;
+  if (status == kStatusOK && request.get(kRequest) == kChildCreateLock.request &&
+      Files::Status(reply.get(kResultPath), made) == kNoError)
+    fState.placeholdersOfCopy.push_back(made);
+  return status;
 }

@@ -8,7 +8,9 @@ class SizingTest : public HelperTest {
  protected:
   int32_t Size(const std::string& source, OperationConflict conflicts = kConflictNone,
                OperationType type = kOperationCopy) {
-    return Send(Request(kOperationSizing, type, source, "to")
+    return Send(Request(kOperationSizing.request, source)
+                    .set(kDestinationPath, At("to"))
+                    .set(kRequestedOperation, type)
                     .set(kCanMerge, true)
                     .set(kConflicts, static_cast<int64_t>(conflicts))
                     .set(kUserVisibleItemsTotal, 10)

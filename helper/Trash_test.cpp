@@ -1,19 +1,18 @@
+#include "helper/HelperTest.h"
 #include "helper/Refusals.h"
-#include "helper/RequestTest.h"
 #include "platform/objects/Values.h"
 #include "tests/HomeFolder.h"
 #include "tests/MountedVolume.h"
 
 using namespace HelperProtocol;
 using testing::ElementsAre;
-using testing::IsEmpty;
 using testing::Pair;
 
 namespace {
 
-class HelperTrashTest : public RequestTest {
+class HelperTrashTest : public HelperTest {
  protected:
-  void SetUp() override { ASSERT_EQ(chmod(fTrash.c_str(), 0700), 0); }
+  HelperTrashTest() { SetMode(fTrash, 0700); }
 
   // The store comes first in no listing that matters: it goes last.
   void ThrowAway(std::initializer_list<const char*> names) const {
@@ -23,10 +22,10 @@ class HelperTrashTest : public RequestTest {
   bool HasTrash(const std::string& name) const { return Has(fTrash + "/" + name); }
 
   int32_t Empty(const std::string& folder, int64_t answer = kStatusOK) {
-    fClient.fAnswer = answer;
-    return fClient.Run(fClient.Make(kRunTrash.request, folder)
-                           .set(kUserVisibleItemsCompleted, 10)
-                           .set(kItemsCompleted, 20));
+    client.answer = [answer](const VrelMessage&) { return answer; };
+    return Send(Request(kRunTrash.request, folder)
+                    .set(kUserVisibleItemsCompleted, 10)
+                    .set(kItemsCompleted, 20));
   }
 
   const HomeFolder fHome;
@@ -40,9 +39,8 @@ TEST_F(HelperTrashTest, IsEmptiedAndStays) {
   EXPECT_EQ(Empty(fTrash), kStatusOK);
   EXPECT_TRUE(std::filesystem::is_empty(fTrash));
   EXPECT_TRUE(Has("outside/file"));
-  ASSERT_THAT(fClient.fReports, testing::Not(IsEmpty()));
-  EXPECT_EQ(fClient.fReports.back().get(kFSItemsTotal), 24);
-  EXPECT_EQ(fClient.fReports.back().get(kUserVisibleItemsCompleted), 14);
+  EXPECT_EQ(client.last[kTrashStatus].get(kFSItemsTotal), 24);
+  EXPECT_EQ(client.last[kTrashStatus].get(kUserVisibleItemsCompleted), 14);
 }
 
 TEST_F(HelperTrashTest, NoOtherFolderIsEmptied) {
@@ -68,31 +66,28 @@ TEST_F(HelperTrashTest, StopLeavesTheRest) {
   Lock(fTrash + "/a");
   Lock(fTrash + "/b");
   EXPECT_EQ(Empty(fTrash, kStatusCancelled), kStatusCancelled);
-  EXPECT_EQ(fClient.fQuestions.size(), 1u);
+  EXPECT_EQ(client.questions.size(), 1u);
   EXPECT_TRUE(HasTrash("a") && HasTrash("b") && HasTrash(".VK_Store"));
 }
 
 TEST_F(HelperTrashTest, OldItemsAreThoseThatCameBeforeTheDate) {
   ThrowAway({"a"});
   std::filesystem::last_write_time(fTrash + "/a", {});  // the file is old, but has just come
-  ASSERT_EQ(fClient.Connect(), kStatusOK);
   const QkAbsoluteTime now = QkAbsoluteTimeGetCurrent();
-  EXPECT_EQ(fClient.RemoveTrashItemsOlderThanDate(Text(fTrash), now - 1000), kStatusOK);
+  EXPECT_EQ(client.RemoveTrashItemsOlderThanDate(Text(fTrash), now - 1000), kStatusOK);
   EXPECT_TRUE(HasTrash("a"));
-  EXPECT_EQ(fClient.RemoveTrashItemsOlderThanDate(Text(fTrash), now + 1000), kStatusOK);
+  EXPECT_EQ(client.RemoveTrashItemsOlderThanDate(Text(fTrash), now + 1000), kStatusOK);
   EXPECT_FALSE(HasTrash("a"));
   File("documents/file");
-  EXPECT_EQ(fClient.RemoveTrashItemsOlderThanDate(Text(At("documents")), now + 1000),
-            kStatusNoItem);
+  EXPECT_EQ(client.RemoveTrashItemsOlderThanDate(Text(At("documents")), now + 1000), kStatusNoItem);
 }
 
 TEST_F(HelperTrashTest, OnlyTheUsersOwnIsRepaired) {
   Folder("documents");
   SetMode("documents", 0755);
   SetMode(fTrash, 0755);
-  ASSERT_EQ(fClient.Connect(), kStatusOK);
-  EXPECT_EQ(fClient.RepairTrash(Text(At("documents"))), kStatusNoItem);
-  EXPECT_EQ(fClient.RepairTrash(Text(fTrash)), kStatusOK);
+  EXPECT_EQ(client.RepairTrash(Text(At("documents"))), kStatusNoItem);
+  EXPECT_EQ(client.RepairTrash(Text(fTrash)), kStatusOK);
   EXPECT_EQ(ModeOf("documents"), 0755u);
   EXPECT_EQ(ModeOf(fTrash), 0700u);
 }

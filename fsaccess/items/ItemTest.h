@@ -5,7 +5,9 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <string>
+#include <vector>
 
 #include "fsaccess/items/URLInfo.h"
 #include "platform/files/FileAttributes.h"
@@ -28,6 +30,21 @@ class ItemTest : public testing::Test, protected TemporaryFolder {
 
   bool Has(const std::string& name) const {
     return std::filesystem::exists(std::filesystem::symlink_status(At(name)));
+  }
+
+  std::string TextOf(const std::string& name) const {
+    std::ifstream file(At(name), std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+  // The names in a folder and below, in order: "a a/b c".
+  std::string Names(const std::string& folder) const {
+    std::vector<std::string> names;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(At(folder)))
+      names.push_back(entry.path().lexically_relative(At(folder)));
+    std::ranges::sort(names);
+    std::string text;
+    for (const std::string& name : names) text += (text.empty() ? "" : " ") + name;
+    return text;
   }
 
   // A fresh record, of the test's folder without a name. The item need not exist.
