@@ -226,7 +226,7 @@ int32_t TTamsketHelperCopyMoveOperation::RunCopy(TOperationRecord& record, const
   }
   if (status != kStatusOK) return status;
   if (const int32_t answered = TakeResult()) return answered;
-  if (type == kOperationForcedMove || type == kOperationPutBack) {
+  if (completed == kOperationForcedMove || completed == kOperationPutBack) {
     if (const TNodePtr moved = folder->FindChild(name, /*resync=*/false, /*doNotProbe=*/false))
       AdjustIfInSidebar(record.GetSource(), moved);
     TNodeEventPtrs events;
