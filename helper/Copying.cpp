@@ -108,7 +108,7 @@ int32_t TItemCopy::CheckPlace() {
   // Somebody may have saved a file there.
   const bool isUnused = fExisting->kind != ItemKind::File || fExisting->size == 0;
   if (fPlaceholder && isUnused) return kStatusOK;
-  return fJob.state.IsPlaceholderOfCopy(*fExisting) ? kStatusAccessDenied : kStatusExists;
+  return fJob.state.IsElevatedPlaceholder(*fExisting) ? kStatusAccessDenied : kStatusExists;
 }
 
 int32_t TItemCopy::CheckIsAllowed() {

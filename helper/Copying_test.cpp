@@ -242,22 +242,26 @@ class ResumableCopyingTest : public CopyingTest {
 
 TEST_F(ResumableCopyingTest, AnInterruptedCopyOfAFolderGoesOn) {
   File("from/a", "text");
-  File("from/closed", "text");
+  File("from/folder/closed", "text");
   Folder("to");
   ASSERT_EQ(Place("from", "to", "from"), kStatusOK);
-  SetMode("from/closed", 0);
+  SetMode("from/folder/closed", 0);
+  client.answer = [&](const VrelMessage&) {
+    while (!Has("to/from/folder")) std::this_thread::yield();  // before, there is nothing to keep
+    return kResolutionCancel;
+  };
   EXPECT_EQ(Perform(kOperationCopy, "from", "to"), kStatusCancelled);
   EXPECT_EQ(Completed(), kOperationNone);
   EXPECT_TRUE(Item("to/from")->IsLockFile());
   EXPECT_EQ(client.last[kFlushRootLock].get(kTargetPath), At("to/from"));
   EXPECT_TRUE(client.last[kFlushRootLock].get(kOperationCancelled));
 
-  SetMode("from/closed", 0644);
+  SetMode("from/folder/closed", 0644);
   EXPECT_EQ(Send(Request(kRunCopyMove, kOperationCopy, "from", "to")
                      .set(kMoveCopyOptions, kCopyMerges)
                      .set(kMergeResolution, kResolutionResume)),
             kStatusOK);
-  EXPECT_EQ(Names("to/from"), "a closed");
+  EXPECT_EQ(Names("to/from"), "a folder folder/closed");
   EXPECT_FALSE(Item("to/from")->IsLockFile());
 }
 

@@ -27,7 +27,7 @@ int32_t DeleteItem(TJob& job) {
   if (!isOfOperation && Files::Status(job.Get(kSourcePath), there) == kNoError) {
     if (const auto placeholder = job.state.placeholders.FindAt(job.Get(kSourcePath)))
       return job.state.placeholders.Remove(placeholder);
-    if (job.state.IsPlaceholderOfCopy(there)) return kStatusAccessDenied;
+    if (job.state.IsElevatedPlaceholder(there)) return kStatusAccessDenied;
   }
   TDeletion deletion(job, job.Get(kReportProgress) ? &kMessages : nullptr,
                      isOfOperation ? TDeletion::Commands::Obeyed : TDeletion::Commands::Ignored);

@@ -23,9 +23,9 @@ struct HelperState {
 
   Placeholders placeholders;
   // Those that the elevated copy has made. It alone may use or remove them.
-  std::vector<FileStatus> placeholdersOfCopy;
-  bool IsPlaceholderOfCopy(const FileStatus& item) const {
-    return std::ranges::any_of(placeholdersOfCopy,
+  std::vector<FileStatus> elevatedPlaceholders;
+  bool IsElevatedPlaceholder(const FileStatus& item) const {
+    return std::ranges::any_of(elevatedPlaceholders,
                                [&](const FileStatus& each) { return each.IsSameItem(item); });
   }
 };

@@ -1,3 +1,6 @@
+#include <chrono>
+#include <future>
+
 #include "helper/HelperTest.h"
 
 using namespace HelperProtocol;
@@ -37,6 +40,14 @@ TEST_F(HelperPermissionsTest, AFolderPassesOnItsOwn) {
   EXPECT_EQ(Send(Request(6)), kStatusOK);
   EXPECT_EQ(ModeOf("tree/folder"), 0750u);
   EXPECT_EQ(ModeOf("tree/folder/program"), 0740u);
+}
+
+TEST_F(HelperPermissionsTest, APauseHoldsIt) {
+  client.PauseHelper();
+  auto status = std::async(std::launch::async, [&] { return Send(Request(3).set(kMode, 0700)); });
+  EXPECT_EQ(status.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+  client.ResumeHelper();
+  EXPECT_EQ(status.get(), kStatusOK);
 }
 
 TEST_F(HelperPermissionsTest, WhatCannotBeChangedIsReported) {

@@ -123,6 +123,6 @@ int32_t TService::RunElevated(const VrelMessage& request, int32_t refusal, VrelM
   FileStatus made;
   if (status == kStatusOK && request.get(kRequest) == kChildCreateLock.request &&
       Files::Status(reply.get(kResultPath), made) == kNoError)
-    fState.placeholdersOfCopy.push_back(made);
+    fState.elevatedPlaceholders.push_back(made);
   return status;
 }
