@@ -136,6 +136,24 @@ TEST_F(CopyMoveTest, OneAnswerMayBeGivenForAllRecords) {
   }
 }
 
+// Nobody was asked about what is in a drop box, since it takes no placeholders.
+TEST_F(CopyMoveTest, AnAnswerForAllRecordsReplacesNothingInADropBox) {
+  for (const char* folder : {"box", "to"}) {
+    Folder(folder);
+    File(std::string(folder) + "/x", "old");
+  }
+  File("x", "new");
+  std::filesystem::permissions(At("box"), std::filesystem::perms{0333});
+  fAnswersAll = true;
+  fAnswers = {kResolutionReplace};
+  Add(Node("x"), kOperationCopy, Node("to"));
+  Add(Node("x"), kOperationCopy, Node("box"));
+  Start();
+  EXPECT_EQ(Read("to/x") + ", " + Read("box/x"), "new, old");
+  EXPECT_THAT(fReports, ElementsAre("conflicts", Error(kStatusExists), "completed"));
+  std::filesystem::permissions(At("box"), std::filesystem::perms{0700});
+}
+
 // -- Names that the client gives
 
 TEST_F(CopyMoveTest, ReplacesTheItemThatHasTheGivenName) {
