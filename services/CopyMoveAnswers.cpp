@@ -33,21 +33,23 @@ bool IsNameTaken(const TNodePtr& folder, const TString& name) {
 
 int32_t TTamsketHelperCopyMoveOperation::FollowResolution(const Record& record) {
   int32_t status = kStatusOK;
-  // Clients may give all records the answer to the conflict of one. Then the placeholder of another
-  // is all that has its name.
-  const bool hasName = !!record->GetTargetNode();
+  // Clients may give all records the answer to the conflict of one. For another record there is
+  // nothing to replace then but its own placeholder, or an item that nobody was asked about.
+  const bool isNameTaken =
+      HasAny(record->GetConflict(),
+             kConflictNameTaken | kConflictRestoredNameTaken | kConflictProtectedFolder);
   switch (record->GetResolution()) {
     case kResolutionReplace:
     case kResolutionReplaceApplication:
-      if (!hasName) status = Replace(record);
+      if (isNameTaken) status = Replace(record);
       break;
     case kResolutionRenameRestored:
-      if (!hasName) status = HandleRenameConflictedItem(*record);
+      if (isNameTaken) status = HandleRenameConflictedItem(*record);
       break;
     case kResolutionResume:
     case kResolutionMergeFolders:
     case kResolutionMerge:
-      if (hasName) break;
+      if (!isNameTaken) break;
       record->SetNoConflict();
       return kStatusOK;
     default:

@@ -217,6 +217,7 @@ int32_t TTamsketHelperCopyMoveOperation::RunCopy(TOperationRecord& record, const
   TakeResult();
   VrelMessage reply;
   const int32_t status = SendMessageAndWait(request, &reply);
+  if (status == kStatusHelperLost) fInterrupted = &record;
 
   // Whatever else has gone wrong, what is whole is never removed: its source may be gone.
   const auto completed = static_cast<OperationType>(reply.get(kCompletedOperation));

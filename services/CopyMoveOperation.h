@@ -94,7 +94,8 @@ class TTamsketHelperCopyMoveOperation final : public TVKHelperOperation {
   int32_t MoveThroughHelper(const ItemMove& move, TString& path, bool& translocationChanged);
 
   OperationType fFirstType = kOperationNone;  // of the first record, once the types are settled
-  TNodePtrs fMovedItems;                      // by this operation, within their volume
+  const TOperationRecord* fInterrupted = nullptr;  // the helper was lost while it copied the item
+  TNodePtrs fMovedItems;                           // by this operation, within their volume
 };
 
 // That the user may be asked to authenticate for a record.

@@ -2,7 +2,9 @@
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/items/ChildPath.h"
 #include "fsinfo/changes/FileCoordinationRecord.h"
+#include "fsinfo/changes/RecordRoute.h"
 #include "nodes/sync/SyncOptions.h"
+#include "platform/files/FolderReader.h"
 #include "services/CopyMoveOperation.h"
 
 using namespace HelperProtocol;
@@ -15,6 +17,16 @@ constexpr OperationOptions kSourceWillMove{0x4000};
 bool Moves(OperationType type) {
   return type == kOperationMove || type == kOperationForcedMove || type == kOperationRename ||
          type == kOperationPutBack;
+}
+
+bool HoldsSomething(const TFSInfo& placeholder) {
+  ReachedItem item;
+  if (ReachItemOf(placeholder, item) != kStatusOK) return false;
+  if (item.status.kind != ItemKind::Folder) return item.status.size > 0;
+  OpenFile folder;
+  std::vector<FolderEntry> entries;
+  return Files::OpenFolder(item.place(), Files::Links::RefuseLast, folder) == kNoError &&
+         Files::ReadFolder(folder.descriptor(), entries) == kNoError && !entries.empty();
 }
 
 }  // namespace
@@ -101,7 +113,7 @@ int32_t TTamsketHelperCopyMoveOperation::ChildCreateLock(const VrelMessage& requ
 
 // -- Taking it away again
 
-int32_t TTamsketHelperCopyMoveOperation::DeleteLockItem(TOperationRecord& /*record*/,
+int32_t TTamsketHelperCopyMoveOperation::DeleteLockItem(TOperationRecord& record,
                                                         const TNodePtr& folder,
                                                         const TNodePtr& child) {
   if (folder->IsVirtual()) return kStatusNoItem;
@@ -112,6 +124,9 @@ int32_t TTamsketHelperCopyMoveOperation::DeleteLockItem(TOperationRecord& /*reco
     item->ResetContainerIncompleteState();
     return kStatusNoItem;
   }
+  // Users see it, and may have saved something there. The helper looks too, but one that was
+  // started after another's loss does not know what that has made.
+  if (fInterrupted != &record && HoldsSomething(*item)) return kStatusBusy;
   if (IsConnected()) return DeletePath(child->Path(), /*deleteLocked=*/true, /*deleteBusy=*/true);
   // Only the helper that has made it, and is gone, knew what in a folder is the user's.
   return item->Delete(/*deleteLocked=*/true, /*deleteBusy=*/true);

@@ -1,4 +1,7 @@
 // Copies and moves as a client starts them, with the real helper program.
+#include <csignal>
+#include <fstream>
+
 #include "services/ClientOperationTest.h"
 #include "tests/MountedVolume.h"
 
@@ -41,6 +44,14 @@ class CopyMoveTest : public ClientOperationTest {
     const TNodePtr destination = Node(folder);
     for (const std::string& item : items) Add(Node(item), type, destination);
     Start();
+  }
+
+  // It is the only process that a test starts.
+  static void KillHelper() {
+    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+      std::ifstream children(thread.path() / "children");
+      for (pid_t child = 0; children >> child;) kill(child, SIGKILL);
+    }
   }
 
   // Everything in the test's folder: "folder/", "file=text".
@@ -134,6 +145,41 @@ TEST_F(CopyMoveTest, OneAnswerMayBeGivenForAllRecords) {
       Sync(Node());
     }
   }
+}
+
+// Nobody was asked about what is in a drop box, since it takes no placeholders.
+TEST_F(CopyMoveTest, AnAnswerForAllRecordsReplacesNothingInADropBox) {
+  for (const char* folder : {"box", "to"}) {
+    Folder(folder);
+    File(std::string(folder) + "/x", "old");
+  }
+  File("x", "new");
+  std::filesystem::permissions(At("box"), std::filesystem::perms{0333});
+  fAnswersAll = true;
+  fAnswers = {kResolutionReplace};
+  Add(Node("x"), kOperationCopy, Node("to"));
+  Add(Node("x"), kOperationCopy, Node("box"));
+  Start();
+  EXPECT_EQ(Read("to/x") + ", " + Read("box/x"), "new, old");
+  EXPECT_THAT(fReports, ElementsAre("conflicts", Error(kStatusExists), "completed"));
+  std::filesystem::permissions(At("box"), std::filesystem::perms{0700});
+}
+
+TEST_F(CopyMoveTest, WhatTheUserSavesIntoAPlaceholderStaysWhenTheHelperDies) {
+  for (const char* folder : {"to", "a"}) Folder(folder);
+  for (const char* file : {"to/x", "x", "a/inside", "b"}) File(file, "1");
+  fAnswers = {kResolutionSkip};
+  fAnswer = [this, answer = fAnswer](OperationErrorRecord& question) {
+    if (!question.error) {
+      File("to/a/saved", "by the user");
+      File("to/b", "by the user");
+      KillHelper();
+    }
+    answer(question);
+  };
+  Operate(kOperationCopy, {"x", "a", "b"}, "to");
+  EXPECT_EQ(Read("to/a/saved"), "by the user");
+  EXPECT_EQ(Read("to/b"), "by the user");
 }
 
 // -- Names that the client gives
