@@ -82,6 +82,11 @@ class CopyTest : public ItemTest {
     return Run(kFSMove, source, destination, options, name);
   }
 
+  std::string TextOf(const std::string& name) const {
+    std::ifstream file(At(name), std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+
  private:
   static CopyTest& Of(const void* self) { return *static_cast<CopyTest*>(const_cast<void*>(self)); }
 };

@@ -77,7 +77,7 @@ TEST_F(CopyingTest, AnItemGoesOnlyWhereNothingIsLost) {
       EXPECT_EQ(Completed(), status == kStatusOK ? type : kOperationNone) << what;
       if (status == kStatusOK) {
         EXPECT_EQ(Has("from/item"), type == kOperationCopy) << what;
-        EXPECT_TRUE(source != std::string("file") || TextOf("to/item") == "new") << what;
+        EXPECT_TRUE(source != std::string("file") || Read("to/item") == "new") << what;
         EXPECT_TRUE(source != std::string("folder") || Has("to/item/new")) << what;
         EXPECT_TRUE(!options || Has("to/item/old")) << what;
         EXPECT_FALSE(Item("to/item")->IsLockFile()) << what;
@@ -105,7 +105,7 @@ TEST_F(CopyingTest, AMoveLeavesWhatWasNotCopiedOrHasChanged) {
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     for (int i = 0; i < kFiles && changed.empty(); ++i) {
       const std::string name = "open" + std::to_string(i);
-      if (!Has("to/from/" + name) || TextOf("to/from/" + name) != "text") continue;
+      if (!Has("to/from/" + name) || Read("to/from/" + name) != "text") continue;
       File("from/" + name, "new text");
       changed = name;
     }
@@ -116,8 +116,8 @@ TEST_F(CopyingTest, AMoveLeavesWhatWasNotCopiedOrHasChanged) {
   ASSERT_FALSE(changed.empty());
   EXPECT_EQ(Names("from"), "closed0 closed1 closed2 closed3 closed4 closed5 closed6 closed7 " +
                                changed + " socket");
-  EXPECT_EQ(TextOf("from/" + changed), "new text");
-  EXPECT_EQ(TextOf("to/from/" + changed), "text");
+  EXPECT_EQ(Read("from/" + changed), "new text");
+  EXPECT_EQ(Read("to/from/" + changed), "text");
 }
 
 TEST_F(CopyingTest, APlaceholderGoesOnlyWhileItIsEmpty) {
@@ -175,7 +175,7 @@ TEST_F(CopyingTest, NothingBeginsThatTheUserMayNotDo) {
     SetMode(closed, 0755);
     // In a closed folder the placeholder has to stay.
     EXPECT_EQ(Has("to/item"), closed == std::string("to")) << closed;
-    EXPECT_EQ(TextOf("from/item/inside"), "text");
+    EXPECT_EQ(Read("from/item/inside"), "text");
     std::filesystem::remove_all(At("to"));
   }
 }

@@ -45,11 +45,11 @@ TEST_F(HelperDeletingTest, TheUserSkipsWhatStaysOrStops) {
   EXPECT_EQ(Delete("tree", kResolutionCancel), kStatusCancelled);
 }
 
-TEST_F(HelperDeletingTest, ARefusalIsNoQuestionWhileMoreRightsMayCome) {
+TEST_F(HelperDeletingTest, WhenNobodyGivesMoreRightsTheUserIsAskedAboutEachRefusal) {
   for (const char* name : {"tree/closed/a", "tree/other"}) File(name);
   SetMode("tree/closed", 0500);
-  EXPECT_EQ(Delete("tree", kResolutionSkip, /*mayGetRights=*/true), kStatusAccessDenied);
-  EXPECT_THAT(Questions(), ElementsAre());
+  EXPECT_EQ(Delete("tree", kResolutionSkip, /*mayGetRights=*/true), kStatusNotDeleted);
+  EXPECT_THAT(Questions(), ElementsAre(Pair("a", kStatusAccessDenied)));
   EXPECT_FALSE(Has("tree/other"));
   SetMode("tree/closed", 0700);
 }

@@ -16,13 +16,12 @@ ElevatedCopy::~ElevatedCopy() {
   End();
 }
 
-int32_t ElevatedCopy::Start(const VrelMessage& handshake, int32_t refusal) {
-  if (fConsent == Consent::NotAsked) fConsent = AskForConsent(handshake);
-  if (fConsent == Consent::Given) return kStatusOK;
-  return fConsent == Consent::Dismissed ? kStatusCancelled : refusal;
+Consent ElevatedCopy::Start(const VrelMessage& handshake) {
+  if (!fConsent) fConsent = AskForConsent(handshake);
+  return *fConsent;
 }
 
-ElevatedCopy::Consent ElevatedCopy::AskForConsent(const VrelMessage& handshake) {
+Consent ElevatedCopy::AskForConsent(const VrelMessage& handshake) {
   OpenFile socket;
   if (StartElevatedCopy(fProgram, socket) != kNoError) return Consent::Unavailable;
   fConnection = VrelConnection::make(std::move(socket),

@@ -11,6 +11,12 @@
 #include "helper/Job.h"
 #include "platform/system/ChildProcess.h"
 
+enum class Consent : uint8_t {
+  Given,
+  Dismissed,    // by the user
+  Unavailable,  // nobody can be asked
+};
+
 class ElevatedCopy {
  public:
   explicit ElevatedCopy(TClient& client) : fClient(client) {}
@@ -18,21 +24,17 @@ class ElevatedCopy {
   ElevatedCopy(const ElevatedCopy&) = delete;
   ElevatedCopy& operator=(const ElevatedCopy&) = delete;
 
-  // 0 when the copy runs, kStatusCancelled when it may not, and the refusal when nobody can be
-  // asked.
-  int32_t Start(const VrelMessage& handshake, int32_t refusal);
+  Consent Start(const VrelMessage& handshake);  // asks only once
   // Returns the status of the copy's reply, and takes over all of it.
   int32_t Run(const VrelMessage& request, HelperState& state, VrelMessage& reply);
 
  private:
-  enum class Consent : uint8_t { NotAsked, Given, Dismissed, Unavailable };
-
   Consent AskForConsent(const VrelMessage& handshake);
   void PassOn(const VrelMessage* message);
   void End();
 
   TClient& fClient;
-  Consent fConsent = Consent::NotAsked;
+  std::optional<Consent> fConsent;
   std::unique_ptr<ChildProcess> fProgram;
   VrelConnection::Ptr fConnection;
 };

@@ -15,6 +15,7 @@
 struct HelperState {
   bool isElevated = false;  // it runs as root, for the user's own helper
   bool mayAuthenticate = false;
+  bool canBeElevated = true;  // until it turns out that nobody can be asked
 
   // What is done so far. It goes on over the records of one operation.
   int64_t bytesCompleted = 0;
@@ -56,7 +57,7 @@ class TJob {
   bool IsRepeatable() const { return fIsRepeatable; }
   // Whether it begins anew there when a right is missing. The client is not asked about that then.
   bool MayGetRights() const {
-    return fIsRepeatable && !state.isElevated &&
+    return fIsRepeatable && !state.isElevated && state.canBeElevated &&
            (state.mayAuthenticate || Get(HelperProtocol::kNeedsAuthentication));
   }
 

@@ -67,7 +67,7 @@ TEST_F(KilledMoveDeathTest, LeavesEachFileWholeOnOneSideAndNoProcess) {
     EXPECT_TRUE(end == 0 || (killsClient && end == SIGKILL)) << end;
     while (wait(nullptr) > 0) continue;  // a helper that stays holds the test up for ever
     for (int i = 0; i < kFiles; ++i)
-      EXPECT_TRUE(TextOf(NameOf(i)) == text || TextOf("to/" + NameOf(i)) == text) << NameOf(i);
+      EXPECT_TRUE(Read(NameOf(i)) == text || Read("to/" + NameOf(i)) == text) << NameOf(i);
     std::filesystem::remove_all(At("from"));
     std::filesystem::remove_all(At("to"));
   }

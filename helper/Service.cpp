@@ -107,14 +107,23 @@ int32_t TService::Handle(const VrelMessage& request, const RequestKind* kind, Vr
     if (kind->elevation == Elevation::Never) return kStatusNotPermitted;
     if (const int32_t status = ResolveSymlinks(checked)) return status;
   }
-  TJob job(checked, fClient, fState, reply);
-  const int32_t status = RunSafely(*kind, job);
-  const bool canHelp = IsRefusal(status) && kind->elevation == Elevation::WhenRefused;
-  return canHelp && job.MayGetRights() ? RunElevated(request, status, reply) : status;
+  while (true) {
+    TJob job(checked, fClient, fState, reply);
+    const int32_t status = RunSafely(*kind, job);
+    const bool canHelp = IsRefusal(status) && kind->elevation == Elevation::WhenRefused;
+    if (!canHelp || !job.MayGetRights()) return status;
+    switch (fElevatedCopy.Start(fHandshake)) {
+      case Consent::Given:
+        return RunElevated(request, reply);
+      case Consent::Dismissed:
+        return kStatusCancelled;
+      case Consent::Unavailable:  // so the client has to hear of each item that was refused
+        fState.canBeElevated = false;
+    }
+  }
 }
 
-int32_t TService::RunElevated(const VrelMessage& request, int32_t refusal, VrelMessage& reply) {
-  if (const int32_t status = fElevatedCopy.Start(fHandshake, refusal)) return status;
+int32_t TService::RunElevated(const VrelMessage& request, VrelMessage& reply) {
   // Else what the copy has made could not be removed.
   fState.mayAuthenticate = true;
   // The copy has not heard of a pause that began before.

@@ -18,7 +18,7 @@ class TService {
  private:
   int32_t Handle(const VrelMessage& request, const RequestKind* kind, VrelMessage& reply);
   int32_t ShakeHands(const VrelMessage& handshake);
-  int32_t RunElevated(const VrelMessage& request, int32_t refusal, VrelMessage& reply);
+  int32_t RunElevated(const VrelMessage& request, VrelMessage& reply);
 
   TClient& fClient;
   HelperState fState;

@@ -125,6 +125,12 @@ bool TTamsketHelperCopyMoveOperation::AllowResumableCopy() const {
 // -- Carrying out a record
 
 int32_t TTamsketHelperCopyMoveOperation::PerformOperation(const Record& record) {
+  const int32_t status = CarryOut(record);
+  if (status != kStatusOK && !fErrorNode) fErrorNode = record->GetSource();
+  return status;
+}
+
+int32_t TTamsketHelperCopyMoveOperation::CarryOut(const Record& record) {
   const OperationType type = record->GetRequestedOperation();
   if (type == kOperationDelete) return PerformDeletion(record);
   if (!record->GetSource()) return kStatusNoItem;
@@ -160,11 +166,7 @@ int32_t TTamsketHelperCopyMoveOperation::PerformDeletion(const Record& record) {
                                                    .removesStoreRecords = false,
                                                    .reportsProgress = true});
   if (status == kStatusNotDeleted) return TakeResult();  // the client was asked about what stays
-  if (status == kStatusOK) {
-    record->SetTargetNode({});
-  } else if (!fErrorNode) {
-    fErrorNode = source;
-  }
+  if (status == kStatusOK) record->SetTargetNode({});
   return status;
 }
 

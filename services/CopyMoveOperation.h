@@ -48,6 +48,7 @@ class TTamsketHelperCopyMoveOperation final : public TVKHelperOperation {
 
  private:
   // -- Types (CopyMoveOperation.cpp)
+  int32_t CarryOut(const Record& record);
   int32_t PerformDeletion(const Record& record);
 
   // -- Locks (CopyMoveLocks.cpp)

@@ -32,10 +32,6 @@ class ItemTest : public testing::Test, protected TemporaryFolder {
     return std::filesystem::exists(std::filesystem::symlink_status(At(name)));
   }
 
-  std::string TextOf(const std::string& name) const {
-    std::ifstream file(At(name), std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-  }
   // The names in a folder and below, in order: "a a/b c".
   std::string Names(const std::string& folder) const {
     std::vector<std::string> names;
