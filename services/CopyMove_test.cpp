@@ -3,6 +3,8 @@
 #include <fstream>
 
 #include "services/ClientOperationTest.h"
+#include "tests/FakeSources.h"
+#include "tests/InterceptedCalls.h"
 #include "tests/MountedVolume.h"
 
 namespace {
@@ -353,6 +355,93 @@ TEST_F(CopyMoveTest, ACopyInItsOwnFolderGetsAnotherName) {
   fAnswers = {kResolutionKeepBoth};
   Operate(kOperationCopy, {"a.txt"}, "");
   EXPECT_THAT(Tree(), ElementsAre("a+.txt=1", "a.txt=1"));
+}
+
+// A part of the volume that cannot rename the item copies it, and may fail to remove the source.
+TEST_F(CopyMoveTest, HalfAMoveIsAFailureAndAsksForNoMoreRights) {
+  Folder("to");
+  Add(FileNode("x", "1"), kOperationMove, Node("to"));
+  ScriptedHelper helper([](const VrelMessage&, VrelMessage&) { return kStatusExists; });
+  const TRef<TOperation*> operation = CreateNewOperation(Selector(), "", kOperationNoOptions);
+  int32_t status = kStatusOK;
+  const auto move = [&] {
+    TString path;
+    bool changed = false;
+    status =
+        operation->Move({Node("x"), Node("to"), /*newName=*/nullptr, false, false}, path, changed);
+  };
+  if (!InterceptCalls(
+          {SYS_renameat2, SYS_unlinkat}, [&] { return Has("to/x") ? EACCES : EXDEV; }, move))
+    GTEST_SKIP() << "no calls can be intercepted";
+  EXPECT_EQ(status, kStatusNotDeleted);
+  EXPECT_EQ(Read("x") + Read("to/x"), "11");
+  EXPECT_THAT(helper.Received(), IsEmpty());
+}
+
+// Its source may be gone.
+TEST_F(CopyMoveTest, ACopyThatIsWholeStaysWhateverElseFails) {
+  using namespace HelperProtocol;
+  const std::string copy = At("to/x");
+  Folder("to");
+  File("x", "1");
+  ScriptedHelper helper([&](const VrelMessage& request, VrelMessage& reply) {
+    const std::string name = request.get(kRequest);
+    if (name == kChildCreateLock.request) {
+      TFSInfo::Ptr made;
+      reply.set(kResultPath, copy);
+      return RecordTest::Record("to")->CreateFile("x", nullptr, {.type = TQkURLInfo::kLockFileType},
+                                                  made);
+    }
+    if (name != kRunCopyMove.request) return kStatusOK;
+    reply.set(kCompletedOperation, kOperationCopy);
+    return kStatusIOError;
+  });
+  Operate(kOperationCopy, {"x"}, "to");
+  EXPECT_THAT(fReports, ElementsAre(Error(kStatusIOError), "completed"));
+  EXPECT_TRUE(Has("to/x"));
+  EXPECT_THAT(helper.Received(), testing::Not(testing::Contains(kDeleteItem.request)));
+}
+
+// -- Items whose contents a provider has
+
+class CopyFromProvider : public CopyMoveTest {
+ protected:
+  void SetUp() override {
+    const FakeSources sources(SourceMode::Providers);
+    ASSERT_TRUE(sources.Register());
+    fProviders = sources.providers;
+    Folder("box");
+    fProviders->SetDomains({{.identifier = "box", .name = "Box", .storagePaths = {At("box")}}});
+    CopyMoveTest::SetUp();
+    Folder("box/a");
+    File("box/a/b", "text");
+    MakeDataless(At("box/a/b"));
+    Folder("to");
+    fAnswers = {kResolutionNone};
+  }
+
+  std::shared_ptr<FakeProviders> fProviders;
+};
+
+TEST_F(CopyFromProvider, BringsTheContentsFirst) {
+  fProviders->materializer.Set([&](tamsket::Path, bool isDeep, const auto& reply) {
+    EXPECT_TRUE(isDeep);
+    removexattr(At("box/a/b").c_str(), tamsket::kDatalessAttribute);
+    reply(tamsket::Done());
+    return nullptr;
+  });
+  Operate(kOperationCopy, {"box/a"}, "to");
+  EXPECT_EQ(Read("to/a/b"), "text");
+}
+
+TEST_F(CopyFromProvider, CopiesNothingWhenTheyDoNotCome) {
+  fProviders->materializer.Set([](tamsket::Path, bool, const auto& reply) {
+    reply(tamsket::Failure{.code = EIO});
+    return nullptr;
+  });
+  Operate(kOperationCopy, {"box/a"}, "to");
+  EXPECT_THAT(fReports, testing::Contains(Error(kStatusIOError)));
+  EXPECT_FALSE(Has("to/a"));
 }
 
 // -- Volumes
