@@ -166,6 +166,21 @@ TEST_F(ElevationAsRoot, AStrangersSymlinkLeadsNowhere) {
   EXPECT_TRUE(fFolder.Has("closed/item"));
 }
 
+// A disk may name root as the owner of whatever its maker has put there.
+TEST_F(ElevationAsRoot, AForeignDisksSymlinkLeadsNowhere) {
+  StartPolkit("YES");
+  fFolder.Write("closed/item");
+  const MountedVolume disk("mkfs.ext4 -q", "nosuid", 4 << 20);
+  ASSERT_TRUE(disk.IsMounted());
+  std::filesystem::create_symlink(fFolder.Path("closed"), disk.Path("link"));
+  AsUser(MayAsk::Yes, [&](TVKHelperContext& helper) {
+    const TString item = TString(ZvString::withFileName(disk.Path("link/item")));
+    EXPECT_EQ(helper.DeletePath(item, /*deleteLocked=*/false, /*deleteBusy=*/false),
+              kStatusAccessDenied);
+  });
+  EXPECT_TRUE(fFolder.Has("closed/item"));
+}
+
 // Exchanges a folder of the stranger's with a symlink to "closed", again and again.
 class Swapping {
  public:
