@@ -160,8 +160,13 @@ TEST_F(ElevationAsRoot, AStrangersSymlinkLeadsNowhere) {
   fFolder.MakeFolder("shared");
   const std::string link = fFolder.MakeLink("shared/link", fFolder.Path("closed"));
   ASSERT_EQ(lchown(link.c_str(), kStranger, kStranger), 0);
+  // Of root's, but the stranger may have moved it there.
+  fFolder.MakeFolder("strangers");
+  fFolder.MakeLink("strangers/moved", fFolder.Path("closed"));
+  ASSERT_EQ(chown(fFolder.Path("strangers").c_str(), kStranger, kStranger), 0);
   AsUser(MayAsk::Yes, [this](TVKHelperContext& helper) {
     EXPECT_EQ(Delete(helper, "shared/link/item"), kStatusAccessDenied);
+    EXPECT_EQ(Delete(helper, "strangers/moved/item"), kStatusAccessDenied);
   });
   EXPECT_TRUE(fFolder.Has("closed/item"));
 }

@@ -86,8 +86,11 @@ class Walk {
     return kNoError;
   }
   ErrorNumber Follow(const OpenFile& link, const FileStatus& status) {
-    const bool isTrusted = (status.owner == 0 || status.owner == fUser) && HasRealOwner(status);
-    if (!isTrusted) return kEACCES;
+    // Whoever owns the folder may have moved the symlink there.
+    FileStatus around;
+    if (const ErrorNumber error = Status(fFolder.descriptor(), around)) return error;
+    if (!IsTrusted(status.owner) || !IsTrusted(around.owner) || !HasRealOwner(status))
+      return kEACCES;
     if (++fLinks > kMostLinks) return kELOOP;
     // The link that was looked at, whatever has its name by now.
     char target[PATH_MAX];
@@ -99,6 +102,8 @@ class Walk {
     fRest.insert(fRest.begin(), names.begin(), names.end());
     return text.starts_with('/') ? GoToRoot() : kNoError;
   }
+
+  bool IsTrusted(uid_t owner) const { return owner == 0 || owner == fUser; }
 
   std::deque<std::string> fRest;
   const uid_t fUser;
