@@ -55,6 +55,20 @@ int32_t GiveSecurity(const SourceItem& source, int copy, const CopyRules& rules,
   return IsLossOfList(error, rules) ? TranslatePOSIXError(error, nullptr) : 0;
 }
 
+// Somebody may have put another file under the name by now, which must not go to the source's
+// owner.
+void GiveOwnersOfLink(const SourceItem& source, const Files::Place& copy) {
+  OpenFile link;
+  FileStatus made;
+  if (Files::Open(copy, {.access = Files::Access::Watch}, link) ||
+      Files::Status(link.descriptor(), made) || made.kind != ItemKind::Link)
+    return;
+  const TRef<QkFileSecurity*> security = QkFileSecurity::make();
+  security->owner = source.status.owner;
+  security->group = source.status.group;
+  Files::ApplySecurity(link.descriptor(), made, *security);
+}
+
 ItemMarks MarksOf(const SourceItem& source, bool keepsAttributes) {
   ItemMarks marks = source.carried.marks;
   if (!keepsAttributes) {
@@ -106,7 +120,7 @@ void GiveMetadataOfUnfinished(const SourceItem& source, int copy, const CopyRule
 void GiveMetadataOfLink(const SourceItem& source, const Files::Place& copy,
                         const CopyRules& rules) {
   if (KeepsOwners(rules) || rules.kind == CopyOperationKind::Restore)
-    Files::SetOwner(copy, source.status.owner, source.status.group);
+    GiveOwnersOfLink(source, copy);
   Files::SetTimes(copy, source.status.accessed, source.status.modified);
 }
 

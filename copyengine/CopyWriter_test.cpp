@@ -6,6 +6,8 @@
 #include <cstring>
 
 #include "copyengine/Checksum.h"
+#include "copyengine/CopiedMetadata.h"
+#include "copyengine/CopyRecord.h"
 #include "copyengine/CopyTest.h"
 #include "fsaccess/items/XattrNames.h"
 #include "platform/files/FileData.h"
@@ -306,6 +308,18 @@ TEST_F(CopyWriterAsRoot, SetIDBitsNeverReachAnotherOwner) {
     EXPECT_EQ(StatusOf("to/from/program").owner, keepsOwners ? kSomebody : 0);
     EXPECT_EQ(ModeOf("to/from/program"), keepsOwners ? 04755u : 0755u);
   }
+}
+
+TEST_F(CopyWriterAsRoot, WhatTakesTheNameOfALinkKeepsItsOwner) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+  File("file");
+  std::filesystem::create_symlink("file", At("link"));
+  SourceItem source;
+  source.status.owner = source.status.group = 12345;
+  for (const char* name : {"file", "link"})
+    GiveMetadataOfLink(source, At(name), {.keepsOwners = true});
+  EXPECT_EQ(StatusOf("file").owner, 0u);
+  EXPECT_EQ(StatusOf("link").owner, 12345u);
 }
 
 }  // namespace

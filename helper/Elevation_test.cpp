@@ -160,8 +160,28 @@ TEST_F(ElevationAsRoot, AStrangersSymlinkLeadsNowhere) {
   fFolder.MakeFolder("shared");
   const std::string link = fFolder.MakeLink("shared/link", fFolder.Path("closed"));
   ASSERT_EQ(lchown(link.c_str(), kStranger, kStranger), 0);
+  // Of root's, but the stranger may have moved it there.
+  fFolder.MakeFolder("strangers");
+  fFolder.MakeLink("strangers/moved", fFolder.Path("closed"));
+  ASSERT_EQ(chown(fFolder.Path("strangers").c_str(), kStranger, kStranger), 0);
   AsUser(MayAsk::Yes, [this](TVKHelperContext& helper) {
     EXPECT_EQ(Delete(helper, "shared/link/item"), kStatusAccessDenied);
+    EXPECT_EQ(Delete(helper, "strangers/moved/item"), kStatusAccessDenied);
+  });
+  EXPECT_TRUE(fFolder.Has("closed/item"));
+}
+
+// A disk may name root as the owner of whatever its maker has put there.
+TEST_F(ElevationAsRoot, AForeignDisksSymlinkLeadsNowhere) {
+  StartPolkit("YES");
+  fFolder.Write("closed/item");
+  const MountedVolume disk("mkfs.ext4 -q", "nosuid", 4 << 20);
+  ASSERT_TRUE(disk.IsMounted());
+  std::filesystem::create_symlink(fFolder.Path("closed"), disk.Path("link"));
+  AsUser(MayAsk::Yes, [&](TVKHelperContext& helper) {
+    const TString item = TString(ZvString::withFileName(disk.Path("link/item")));
+    EXPECT_EQ(helper.DeletePath(item, /*deleteLocked=*/false, /*deleteBusy=*/false),
+              kStatusAccessDenied);
   });
   EXPECT_TRUE(fFolder.Has("closed/item"));
 }

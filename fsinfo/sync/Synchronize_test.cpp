@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <functional>
 
 #include "fsaccess/items/SpecialDates.h"
@@ -271,10 +273,10 @@ TEST_F(SynchronizeAsRoot, AnotherOwnerOrGroupIsFound) {
   if (geteuid() != 0) GTEST_SKIP() << "needs root";
   File("file");
   TFSInfo::Ptr older = Child("file");
-  ASSERT_EQ(Files::SetOwner(Path("file"), 1, older->GetUserGroups()), kNoError);
+  ASSERT_EQ(chown(Path("file").c_str(), 1, older->GetUserGroups()), 0);
   EXPECT_EQ(Changes(older), Named({prOwner, prIconRef}));
   older = Child("file");
-  ASSERT_EQ(Files::SetOwner(Path("file"), 1, 1), kNoError);
+  ASSERT_EQ(chown(Path("file").c_str(), 1, 1), 0);
   EXPECT_EQ(Changes(older), Named({prUserGroups, prIconRef}));
 }
 

@@ -98,9 +98,4 @@ ErrorNumber SetTimes(int descriptor, const FileTime& accessed, const FileTime& m
   return Done([&] { return futimens(descriptor, times); });
 }
 
-ErrorNumber SetOwner(const Place& place, uid_t owner, gid_t group) {
-  return Done(
-      [&] { return fchownat(place.folder(), place.path(), owner, group, AT_SYMLINK_NOFOLLOW); });
-}
-
 }  // namespace Files

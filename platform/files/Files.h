@@ -149,6 +149,5 @@ bool IsStillAt(const Place& place, int descriptor);
 
 ErrorNumber SetTimes(const Place& place, const FileTime& accessed, const FileTime& modified);
 ErrorNumber SetTimes(int descriptor, const FileTime& accessed, const FileTime& modified);
-ErrorNumber SetOwner(const Place& place, uid_t owner, gid_t group);
 
 }  // namespace Files

@@ -10,11 +10,25 @@
 #include "platform/files/FileCalls.h"
 #include "platform/files/FileStatus.h"
 #include "platform/files/Files.h"
+#include "platform/system/HomeDirectory.h"
+#include "platform/volumes/Mounts.h"
 
 namespace Files {
 namespace {
 
 constexpr int kMostLinks = 40;  // as the kernel has it
+
+// Whoever has made a disk, or answers for a volume, names any owners there. Such volumes are
+// mounted "nosuid". The user's home may be as well, and what lies in memory, which only this
+// machine fills.
+bool HasRealOwner(const FileStatus& item) {
+  const MountTable::Ptr table = MountTable::current();
+  const Mount* const mount = table->mountOf(item);
+  if (!mount) return false;
+  if (!mount->hasOption("nosuid") || mount->type == "tmpfs") return true;
+  FileStatus home;
+  return TargetStatus(*ZvHomeDirectory(), home) == kNoError && home.mount == item.mount;
+}
 
 // Also "..", which only the target of a symlink may hold.
 std::deque<std::string> NamesIn(std::string_view path) {
@@ -72,7 +86,11 @@ class Walk {
     return kNoError;
   }
   ErrorNumber Follow(const OpenFile& link, const FileStatus& status) {
-    if (status.owner != 0 && status.owner != fUser) return kEACCES;
+    // Whoever owns the folder may have moved the symlink there.
+    FileStatus around;
+    if (const ErrorNumber error = Status(fFolder.descriptor(), around)) return error;
+    if (!IsTrusted(status.owner) || !IsTrusted(around.owner) || !HasRealOwner(status))
+      return kEACCES;
     if (++fLinks > kMostLinks) return kELOOP;
     // The link that was looked at, whatever has its name by now.
     char target[PATH_MAX];
@@ -84,6 +102,8 @@ class Walk {
     fRest.insert(fRest.begin(), names.begin(), names.end());
     return text.starts_with('/') ? GoToRoot() : kNoError;
   }
+
+  bool IsTrusted(uid_t owner) const { return owner == 0 || owner == fUser; }
 
   std::deque<std::string> fRest;
   const uid_t fUser;

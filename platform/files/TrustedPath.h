@@ -12,8 +12,9 @@ namespace Files {
 enum class LastLink : uint8_t { Keep, Follow };
 
 // The absolute path without the symlinks above the item, or also without the item's own. A symlink
-// counts only when root or the user owns it: EACCES for any other, since a stranger has chosen
-// where it leads. The item itself need not exist, unless its own symlink is to be followed.
+// counts only when root or the user owns it and the folder that it is in: EACCES for any other,
+// since a stranger has chosen where it leads. None on a foreign disk counts, which may name any
+// owner. The item itself need not exist, unless its own symlink is to be followed.
 ErrorNumber TrustedPath(const std::string& path, uid_t user, LastLink last, std::string& trusted);
 
 }  // namespace Files
