@@ -27,6 +27,12 @@ typedef struct Copy {
   int failures;
 } Copy;
 
+// Wakes whoever polls the eventfd.
+static void Tell(int descriptor) {
+  const uint64_t one = 1;
+  if (write(descriptor, &one, sizeof one) < 0) abort();
+}
+
 static OperationRecord* NextRecord(void* context) {
   Copy* const copy = context;
   return copy->position < copy->count ? &copy->records[copy->position++] : NULL;
@@ -134,7 +140,7 @@ static void ShowStatus(void* info, const OperationStatus* status) {
 }
 
 static void Complete(void* info) {
-  eventfd_write(((Copy*)info)->completed, 1);
+  Tell(((Copy*)info)->completed);
 }
 
 // "letter.txt" becomes "letter 2.txt", then "letter 3.txt". The library asks until one is free.
@@ -199,9 +205,11 @@ static void Run(Copy* copy, int signals) {
   while (poll(events, 2, -1) < 0 || !events[0].revents) {
     struct signalfd_siginfo interrupt;
     if (read(signals, &interrupt, sizeof interrupt) < 0) continue;
-    eventfd_write(copy->interrupted, 1);
+    Tell(copy->interrupted);
     NodeCancelOperation(copy->operation);
   }
+  uint64_t count;  // now the records are the program's again
+  if (read(copy->completed, &count, sizeof count) < 0) abort();
   NodeDisposeOperation(copy->operation);
   putchar('\n');
 }
