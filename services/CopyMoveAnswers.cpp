@@ -4,7 +4,6 @@
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/items/UniqueNamer.h"
 #include "fsinfo/changes/FileCoordinationRecord.h"
-#include "fsinfo/changes/RecordRoute.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "operations/NodeDelete.h"
 #include "operations/NodeMove.h"
@@ -12,13 +11,13 @@
 #include "platform/sources/QuorvaneClient.h"
 #include "services/CopyMoveOperation.h"
 
-namespace {
-
 TString NameInProperties(const TOperationRecord& record) {
   const std::shared_ptr<PropertyMap> properties = record.GetPropertyList();
   const auto name = properties ? properties->find(prName) : PropertyMap::iterator();
   return properties && name != properties->end() ? name->second.As<TString>().value : TString();
 }
+
+namespace {
 
 bool IsNameTaken(const TNodePtr& folder, const TString& name) {
   const auto has = [&](const TNodePtr& place) {

@@ -40,20 +40,9 @@ bool IsMoveOrPutBack(OperationType type) {
   return type == kOperationMove || type == kOperationPutBack;
 }
 
-bool LeavesItsFolder(OperationType type) {
-  return IsMoveOrPutBack(type) || type == kOperationForcedMove || type == kOperationRename;
-}
-
 bool IsBeingCopied(const TNode& node) {
   const uint32_t type = node.GetFSInfo()->GetType();
   return type == TQkURLInfo::kLockFileType || (type & ~kLowBits) == (kCopyInProgress & ~kLowBits);
-}
-
-void TakeNameFromProperties(TOperationRecord& record) {
-  const std::shared_ptr<PropertyMap> properties = record.GetPropertyList();
-  if (!properties) return;
-  const auto name = properties->find(prName);
-  record.SetTargetName(name == properties->end() ? TString() : name->second.As<TString>().value);
 }
 
 bool IsDocumentsContainer(QkURLRef url) {
@@ -136,7 +125,8 @@ int32_t TTamsketHelperCopyMoveOperation::ResolveConflict(const Record& record) {
   }
   if (const int32_t status = AskRulesForApplications(*record)) return status;
 
-  if (HasAny(Options(), kOperationNamesByProperty)) TakeNameFromProperties(*record);
+  if (HasAny(Options(), kOperationNamesByProperty) && record->GetPropertyList())
+    record->SetTargetName(NameInProperties(*record));
 
   PlaceOfRecord place;
   int32_t status = LookAtPlace(source, folder, ActualTargetName(*record), place);
@@ -226,7 +216,7 @@ bool TTamsketHelperCopyMoveOperation::RightsCanBeHad(const TOperationRecord& rec
 void TTamsketHelperCopyMoveOperation::CheckPermissions(TOperationRecord& record) {
   const TNodePtr source = record.GetSource();
   const OperationType type = record.GetRequestedOperation();
-  const bool leaves = LeavesItsFolder(type);
+  const bool leaves = LeavesItsPlace(type);
   const bool isFolderReadOnly = record.GetResolvedDestination()->VolumeIsReadOnly();
   if (leaves && source->VolumeIsReadOnly()) return AddConflict(record, kConflictSourceReadOnly);
   if (isFolderReadOnly && (leaves || type == kOperationCopy))

@@ -102,6 +102,15 @@ class TTamsketHelperCopyMoveOperation final : public TVKHelperOperation {
 // That the user may be asked to authenticate for a record.
 inline constexpr OperationOptions kOperationMayAuthenticate{0x4};
 
+// Whether an item is no longer where it was, once the work of the type is done.
+constexpr bool LeavesItsPlace(OperationType type) {
+  return type == kOperationMove || type == kOperationForcedMove || type == kOperationRename ||
+         type == kOperationPutBack;
+}
+
+// The name among the properties that the client has given for the record's item.
+TString NameInProperties(const TOperationRecord& record);
+
 // How a record's item and the place where it is to go are in each other's way, as the disk has it
 // now. A volume that is mounted twice hides nothing.
 struct PlaceOfRecord {

@@ -14,11 +14,6 @@ namespace {
 // Says to the helper that the source will go.
 constexpr OperationOptions kSourceWillMove{0x4000};
 
-bool Moves(OperationType type) {
-  return type == kOperationMove || type == kOperationForcedMove || type == kOperationRename ||
-         type == kOperationPutBack;
-}
-
 bool HoldsSomething(const TFSInfo& placeholder) {
   ReachedItem item;
   if (ReachItemOf(placeholder, item) != kStatusOK) return false;
@@ -82,7 +77,7 @@ int32_t TTamsketHelperCopyMoveOperation::AskForPlaceholder(TOperationRecord& rec
                                                            const TNodePtr& folder,
                                                            TFSInfo::Ptr& item, bool& isClone) {
   const OperationOptions options =
-      Moves(GetRequestedOperation()) ? Options() | kSourceWillMove : Options();
+      LeavesItsPlace(GetRequestedOperation()) ? Options() | kSourceWillMove : Options();
   const VrelMessage request = CreateMessageForHelper(kChildCreateLock.request)
                                   .set(kParentPath, folder->Path().Str())
                                   .set(kSourcePath, record.GetSource()->Path().Str())
@@ -150,7 +145,8 @@ void TTamsketHelperCopyMoveOperation::DeleteLockFilesIfNeeded(const Record& reco
       target->HandleSync(kSyncPopulate);
     isWithoutContents = isPackage || (source->IsContainer() && target->GetChildrenCount() == 0);
   }
-  const bool alsoBusyFolders = Moves(type) || (type == kOperationCopy && isWithoutContents);
+  const bool alsoBusyFolders =
+      LeavesItsPlace(type) || (type == kOperationCopy && isWithoutContents);
   if (DeleteChildLockItem(folder, *record, target, alsoBusyFolders) == kStatusOK) {
     record->SetTargetNode({});
     return;
