@@ -93,8 +93,6 @@ class TVKHelperContext : public IHelper {
   void ReplyReceived(const VrelMessage& reply) { EndWaiting(reply); }
   void Answer(const VrelMessage& reply);  // to a question of the program's
 
-  OperationOptions HelperOptions() const { return fOptions; }
-
  private:
   using Connection = VrelConnection::Ptr;
 
