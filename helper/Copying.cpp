@@ -8,6 +8,7 @@
 #include "copyengine/Placeholder.h"
 #include "foundation/StatusTranslation.h"
 #include "fsaccess/items/ResumableCopies.h"
+#include "fsaccess/items/TrustMark.h"
 #include "helper/CopyReporter.h"
 #include "helper/CopyRights.h"
 #include "helper/Refusals.h"
@@ -199,13 +200,7 @@ int32_t TItemCopy::Copy(MovedSources* moved) {
   }
   fJob.reply.set(kCompletedOperation, fType);
   if (fPlaceholder) fJob.state.placeholders.Forget(fPlaceholder);
-  TRef<QkQuarantineRef> quarantine;
-  bool hasChanged = false;
-  if (isThere && fJob.Get(kApplyDoNotTranslocate) &&
-      TQkURLInfo::CopyQuarantineData(quarantine, root.PathAsCStr(), /*setFlag=*/true,
-                                     /*clearFlag=*/false, hasChanged) == kStatusOK &&
-      hasChanged)
-    root.SetQuarantineData(quarantine.get());
+  if (isThere) ChangeTrustMark(root.Path(), fJob.Get(kApplyDoNotTranslocate), /*takes=*/false);
   return status;
 }
 

@@ -1,25 +1,9 @@
 // Moving and renaming where the client may not. Nothing is ever replaced.
-#include "fsaccess/items/URLInfo.h"
+#include "fsaccess/items/TrustMark.h"
 #include "helper/Refusals.h"
 #include "helper/Requests.h"
 
 using namespace HelperProtocol;
-
-namespace {
-
-// Whether the mark that the client wants an item to have or to lose, when it leaves quarantine,
-// has changed.
-bool ChangeQuarantine(const TJob& job, const std::string& item) {
-  const bool applies = job.Get(kApplyDoNotTranslocate);
-  const bool removes = job.Get(kRemoveDoNotTranslocate);
-  TRef<QkQuarantineRef> quarantine;
-  bool isChanged = false;
-  if (applies || removes)
-    TQkURLInfo::CopyQuarantineData(quarantine, item.c_str(), applies, removes, isChanged);
-  return isChanged && Files::WriteQuarantine(item, *quarantine) == kNoError;
-}
-
-}  // namespace
 
 int32_t Rename(TJob& job) {
   const std::string path = job.Get(kSourcePath);
@@ -55,6 +39,7 @@ int32_t MoveAndRename(TJob& job) {
     return kStatusNotDeleted;
   if (status != kStatusOK) return status;
   job.reply.set(kResultPath, path.Str())
-      .set(kTranslocationChanged, ChangeQuarantine(job, path.Str()));
+      .set(kTranslocationChanged, ChangeTrustMark(path, job.Get(kApplyDoNotTranslocate),
+                                                  job.Get(kRemoveDoNotTranslocate)));
   return kStatusOK;
 }

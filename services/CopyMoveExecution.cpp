@@ -2,7 +2,7 @@
 #include "events/EventBatch.h"
 #include "foundation/PathName.h"
 #include "foundation/StatusTranslation.h"
-#include "fsaccess/items/URLInfo.h"
+#include "fsaccess/items/TrustMark.h"
 #include "fsinfo/changes/FileCoordinationRecord.h"
 #include "nodes/globals/GlobalNodes.h"
 #include "operations/NodeMove.h"
@@ -54,17 +54,6 @@ void AdjustIfInSidebar(const TNodePtr& source, const TNodePtr& moved) {
   places->CreateNewVirtualChildProxy(moved, index, entry, /*properties=*/nullptr);
 }
 
-int32_t MarkAsTrusted(const TString& path, OperationOptions options, bool& hasChanged) {
-  TQkURLInfo item;
-  if (const int32_t status = item.Initialize(path.Str().c_str())) return status;
-  TRef<QkQuarantineRef> data;
-  if (const int32_t status =
-          TQkURLInfo::CopyQuarantineData(data, path.Str().c_str(), HasAny(options, kMarksAsTrusted),
-                                         HasAny(options, kUnmarksAsTrusted), hasChanged))
-    return status;
-  return hasChanged ? item.SetQuarantineData(data.get()) : kStatusOK;
-}
-
 }  // namespace
 
 // -- Moving on the disk
@@ -90,8 +79,8 @@ int32_t TTamsketHelperCopyMoveOperation::MoveAsUser(const ItemMove& move, TStrin
   const int32_t status =
       move.node->GetFSInfo()->MoveAndRenameTo(*move.folder->GetFSInfo(), move.newName, path);
   if (status == kStatusOK) {
-    if (HasAny(Options(), kMarksAsTrusted | kUnmarksAsTrusted))
-      MarkAsTrusted(path, Options(), translocationChanged);
+    translocationChanged = ChangeTrustMark(path, HasAny(Options(), kMarksAsTrusted),
+                                           HasAny(Options(), kUnmarksAsTrusted));
     return kStatusOK;
   }
   // A part of the volume that cannot rename the item has copied it, and could not remove all of the
